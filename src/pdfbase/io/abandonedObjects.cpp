@@ -28,7 +28,7 @@ void forEachReference(PDFObject* object, Visitor visit) {
         } else if (const auto* const dictionary =
                        stream ? stream->getParam() : objectAs<PDFDictionary>(value)) {
             for (const auto& [key, entry] : dictionary->entries()) {
-                if (!stream || key != "/Length") {  // written as a number
+                if (!stream || key != "/Length") {  // the length is written as a number
                     open.push_back(entry.get());
                 }
             }
@@ -36,7 +36,7 @@ void forEachReference(PDFObject* object, Visitor visit) {
     }
 }
 
-// The object as the source has it. The changed one stays in its place.
+// The object as the source has it. The changed object stays in its entry.
 PDFSmartPtr<PDFObject> originalOf(PDFDocImpl& document, const IndirectObj& reference, XRefEntry& entry) {
     struct Restored {
         XRefEntry& entry;

@@ -12,8 +12,8 @@ class FileContents;
 class PDFDocImpl;
 
 // Whether something was taken out of the document since it was opened, or added to it and taken out again.
-// The references in changed objects show it, so whoever edits doesn't have to tell. Costs little as long as
-// little was changed.
+// This is found out from the references in changed objects, so functions that edit needn't report it. Costs
+// little as long as little was changed.
 bool hasAbandonedObjects(PDFDocImpl& document);
 
 // The objects that the trailer of the file leads to, also through others. Reads each of them once.

@@ -17,17 +17,17 @@ PDFCORE_EXPORT FtCMemStream* FtCMemStreamOpen();
 // Chooses blocks of nearly equal size for the bytes that are expected.
 PDFCORE_EXPORT FtCMemStream* FtCMemStreamCreate(unsigned sizeHint);
 PDFCORE_EXPORT int FtCMemStreamClose(FtCMemStream* stream);
-// Reading and writing give the number of bytes, not of items.
+// Reading and writing return the number of bytes, not of items.
 PDFCORE_EXPORT std::size_t FtCMemStreamRead(void* destination, std::size_t size, std::size_t count,
                                             FtCMemStream* stream);
 PDFCORE_EXPORT std::size_t FtCMemStreamWrite(const void* source, std::size_t size, std::size_t count,
                                              FtCMemStream* stream);
-// 1 for an unknown `whence`. A position outside the data is refused without a word.
+// Returns 1 for an unknown `whence`, else 0. A position outside the data also gives 0, but has no effect.
 PDFCORE_EXPORT int FtCMemStreamSeek(FtCMemStream* stream, long offset, int whence);
 PDFCORE_EXPORT long FtCMemStreamTell(FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemStreamFlush(FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemStreamError(FtCMemStream* stream);
-// Appends what the stream holds from its read position on. 0 or 2, like the functions of the block.
+// Appends what the stream holds from its read position on. Returns 0 or 2, like the functions of the block.
 PDFCORE_EXPORT int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream);
 }
 

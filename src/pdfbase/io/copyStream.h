@@ -6,7 +6,7 @@
 
 namespace PDF_Base {
 
-// False when not all of the source arrived, also where a stream is set to throw.
+// Copies the whole source. False when not all of it arrived, even if a stream is set to throw.
 [[nodiscard]] inline bool copyAll(std::istream& source, std::ostream& output) {
     constexpr auto end = std::istream::traits_type::eof();
     try {

@@ -14,14 +14,14 @@ struct XRefEntry {
     enum Kind : std::uint8_t { FREE = 0, AT_OFFSET = 1, IN_OBJECT_STREAM = 2 };
 
     Kind kind = FREE;                    // other kinds that a file may name load nothing, as FREE does
-    bool loading = false;                // being read right now: a reference to itself gives null
+    bool loading = false;                // the object is being read: its references to itself give null
     bool unreadable = false;             // no object was found; nobody looks again
-    bool isPaid = false;                 // counted among what was read or unpacked
-    bool isMisplaced = false;            // another object stands there, which was read in its place
+    bool isPaid = false;                 // the limits for reading or unpacking have counted the object
+    bool isMisplaced = false;            // an object of another number stood there, and was read instead
     std::uint32_t genOrIndex = 0;        // generation, or index in the object stream
     std::int64_t location = 0;           // byte offset in the source, or number of the object stream
     PDFSmartPtr<PDFObject> object = {};  // decrypted
-    // As stored; only in encrypted documents, where somebody asked for it so.
+    // The object as stored, without decryption; only in encrypted documents, and only once asked for.
     PDFSmartPtr<PDFObject> storedObject = {};
 };
 

@@ -31,8 +31,8 @@ std::int64_t nearby(std::int64_t number) {
     return std::clamp(number, -farOutside, farOutside);
 }
 
-// What stands behind the last "startxref" in this part of the source that has a usable number behind it; 0
-// when there is none.
+// The number behind the last "startxref" in this part of the source; 0 when there is none. A "startxref"
+// without a usable number doesn't count.
 std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
     constexpr std::string_view keyword = "startxref";
     constexpr std::size_t farthestNumber = 256;  // from the keyword on
@@ -154,7 +154,7 @@ bool CrossReferenceReader::readTrailer() {
     }
     keepTrailer(trailer);
     document_.source.hasClassicTrailer = true;
-    // Objects that old readers are not to see. What the table says comes first.
+    // /XRefStm names a stream with objects that old readers shall not see. The rows of the table come first.
     const std::int64_t beside = integerIn(trailer->getValueOf("/XRefStm")).value_or(0);
     if (beside > 0 && beside < sourceLength_ - headerOffset_ && visited_.insert(beside).second) {
         const std::int64_t older = previous_;
@@ -170,7 +170,7 @@ bool CrossReferenceReader::readTrailer() {
     return true;
 }
 
-// The document keeps the newest trailer; every one says where the chain goes on.
+// The document keeps only the newest trailer, but every trailer tells where the next older section is.
 void CrossReferenceReader::keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary) {
     previous_ = integerIn(dictionary->getValueOf("/Prev")).value_or(0);
     SourceState& source = document_.source;
@@ -272,7 +272,7 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
     return true;
 }
 
-// A kind below 0 only counts the number as used.
+// Adds an entry to the document. For a kind below 0, only the number is counted as used.
 void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, int kind,
                                   std::int64_t location, std::int64_t genOrIndex) {
     if (number < 0 || number > highestNumber) {
@@ -287,7 +287,7 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     entry.kind = static_cast<XRefEntry::Kind>(kind);
     entry.genOrIndex = static_cast<std::uint32_t>(genOrIndex);
     entry.location = location;
-    if (kind == XRefEntry::AT_OFFSET) {  // at the end of the source there is no object either
+    if (kind == XRefEntry::AT_OFFSET) {  // too large offsets become the end, where no object is either
         entry.location = std::min(location, sourceLength_ - headerOffset_) + headerOffset_;
     }
     XRefEntries& entries = source.xrefEntries;
@@ -300,7 +300,7 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     const auto other = next_ != entries.end() && isSameNumber(next_)                ? next_
                        : added != entries.begin() && isSameNumber(std::prev(added)) ? std::prev(added)
                                                                                     : entries.end();
-    // The other one corrects this one, or has used its number again.
+    // The other entry corrects this one, or has used its number again.
     const bool isNew = entries.size() > known;
     if (other != entries.end() && (other->second.location == added->second.location ||
                                    (isNew && added->second.kind == XRefEntry::FREE))) {

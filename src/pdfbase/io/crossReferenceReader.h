@@ -20,7 +20,7 @@ public:
     CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document, std::int64_t headerOffset,
                          std::int64_t sourceLength);
 
-    // A B_LoadResult. A source that is too short to hold a document counts as one that failed.
+    // Returns a B_LoadResult. A source that is too short to hold a document counts as one that failed.
     int read();
 
 private:
@@ -38,12 +38,11 @@ private:
     PDFDocImpl& document_;
     const std::int64_t headerOffset_;
     const std::int64_t sourceLength_;
-    std::int64_t previous_ = 0;  // where the next section starts, as written; 0 at the end of the chain
-    std::vector<std::int64_t>
-        freed_;                       // numbers that this table calls free; the stream beside it may use them
-    std::set<std::int64_t> deleted_;  // those that a newer table calls free
-    std::set<std::int64_t> visited_;  // positions of sections
-    XRefEntries::iterator next_;      // where the next row belongs if it is in order
+    std::int64_t previous_ = 0;        // where the next section starts, as written; 0 at the end of the chain
+    std::vector<std::int64_t> freed_;  // free in this table, but the stream beside it may use them
+    std::set<std::int64_t> deleted_;   // numbers that a newer table calls free
+    std::set<std::int64_t> visited_;   // positions of sections
+    XRefEntries::iterator next_;       // where the next row belongs if it is in order
 };
 
 }  // namespace PDF_Base

@@ -1,7 +1,7 @@
-// The source is read once from its start. What stands between "obj" or "trailer" and the next such word is
-// one part; streams are passed over. Of most objects only the place matters; object streams, catalogs and
-// trailers are looked into. The outcome becomes one complete cross-reference section, or an update when only
-// some objects are lost.
+// The source is read once from its start. A part begins at "obj" or "trailer" and ends at the next such word;
+// streams are passed over. Only the places of most objects are noted; object streams, catalogs and trailers
+// are looked into. The outcome becomes one complete cross-reference section, or an update when only some
+// objects are lost.
 
 #include "pdfbase/io/crossReferenceRepair.h"
 
@@ -29,7 +29,8 @@ namespace PDF_Base {
 
 namespace {
 
-// The references in the file that name another generation than 0. Object streams hardly hold any.
+// The references in the file that name another generation than 0. Object streams aren't searched, because
+// they hardly hold such references.
 std::set<IndirectObj> laterGenerations(std::istream& source) {
     std::set<IndirectObj> named;
     ByteCursor cursor(source);
@@ -45,8 +46,8 @@ std::set<IndirectObj> laterGenerations(std::istream& source) {
     return named;
 }
 
-// The numbers of objects that stand elsewhere than the cross references say, or under generation 0 where the
-// cross references alone say another.
+// The numbers of objects that the cross references don't lead to: the objects stand elsewhere, or they have
+// generation 0, while only the cross references name another generation.
 std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& source) {
     std::vector<std::pair<std::int64_t, IndirectObj>> places;  // sorted, to read the file once and forwards
     for (const auto& [reference, entry] : state.xrefEntries) {
@@ -58,7 +59,7 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     ByteCursor cursor(source);
     std::set<unsigned> misplaced;
     std::int64_t reached = -1;   // places up to there lead to the same object
-    std::int64_t standing = -1;  // its number
+    std::int64_t standing = -1;  // the number of that object
     std::int64_t generation = 0;
     std::optional<std::set<IndirectObj>> named;
     for (const auto& [offset, reference] : places) {
@@ -86,8 +87,8 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     return misplaced;
 }
 
-// Whether the last bytes of the source aren't those of a whole file. What other programs append to one may
-// hide its end.
+// Whether the end of the file may be missing, because the last bytes don't look like one. Bytes that other
+// programs appended to a whole file may also hide its end.
 bool mayLackEnd(std::istream& source) {
     constexpr std::int64_t usualEnd = 1024;
     const std::int64_t length = lengthOf(source);
@@ -101,7 +102,8 @@ bool mayLackEnd(std::istream& source) {
     return isRead && (start == std::string::npos || end.find(" obj", start) != std::string::npos);
 }
 
-// A protected document that wants another key is none: the references have led somewhere.
+// Whether the cross references lead to no document. False for a protected document that needs another key,
+// because they have led to it.
 bool isBroken(PDFDocument& document, int loadResult) {
     return loadResult == LOAD_DONE ? !document.getPage(1) : foundNoDocument(loadResult);
 }
@@ -110,11 +112,12 @@ class SourceScan {
 public:
     explicit SourceScan(std::istream& source) : cursor_(source), unpacking_(lengthOf(source)) {}
 
-    // False when there is nothing to refer to.
+    // Reads the source. False when no document can be made of what was found.
     bool run();
 
-    // Makes the outcome an update of a document that opens, with the places of these objects alone. So people
-    // go on seeing what they saw, and what was deleted stays away. False when none was found.
+    // Turns the outcome into an update of a document that opens, with the places of only those objects that
+    // are misplaced or unknown to its cross references. People go on seeing what they saw, and what was
+    // deleted stays away. False when there is no such object.
     bool keepOnly(const std::set<unsigned>& misplaced, const SourceState& state);
 
     std::int64_t headerOffset() const { return header_; }
@@ -144,12 +147,12 @@ private:
 
     ByteCursor cursor_;
     UnpackingBudget unpacking_;
-    PDFDocument owner_;  // of the references
+    PDFDocument owner_;  // the document to which the references that are read belong
     std::int64_t header_ = 0;
     bool lacksEnd_ = false;
     Part part_;
-    std::vector<PDFSmartPtr<PDFIndirect>> roots_;  // as trailers name them
-    std::optional<unsigned> catalog_;              // the last one
+    std::vector<PDFSmartPtr<PDFIndirect>> roots_;  // the /Root of each trailer
+    std::optional<unsigned> catalog_;              // the number of the last catalog
 };
 
 bool SourceScan::findHeader() {
@@ -168,7 +171,7 @@ bool SourceScan::run() {
         std::int64_t position;
         std::optional<unsigned> value;
     };
-    std::array<Number, 2> before{};  // what the last two tokens were as numbers
+    std::array<Number, 2> before{};  // the last two tokens, with their values if they were numbers
     bool closedDictionary = false;
     for (;;) {
         skipSpace(cursor_);
@@ -249,7 +252,8 @@ void SourceScan::endPart(std::int64_t end) {
     }
 }
 
-// Stands behind "stream". What looks like an object inside is none.
+// Passes over the content of a stream, behind "stream", because nothing in it counts as an object. Only
+// streams of cross references and of objects are looked into.
 void SourceScan::passStream(std::int64_t keyword) {
     if (!skipLineEnd(cursor_)) {
         return;
@@ -296,7 +300,8 @@ std::string SourceScan::read(std::int64_t from, std::int64_t to) {
     return text;
 }
 
-// Later ones count, entry by entry: a damaged one may have lost some.
+// Takes over the entries of a trailer. Each entry replaces that of an earlier trailer; the others stay,
+// because a damaged trailer may have lost some.
 void SourceScan::keepTrailer(PDFDictionary& dictionary) {
     for (const char* key : {"/Info", "/ID", "/Encrypt"}) {
         PDFObject* const value = dictionary.getValueOf(key);
@@ -369,7 +374,7 @@ SourceDamage damageOf(PDFDocument& document, int loadResult, std::istream& sourc
 std::set<unsigned> numbersOfObjectsIn(std::istream& source) {
     source.clear();
     SourceScan scan(source);
-    static_cast<void>(scan.run());  // whether a document can be made of them
+    static_cast<void>(scan.run());  // the objects count even when no document can be made of them
     std::set<unsigned> numbers;
     for (const auto& [number, row] : scan.objects) {
         numbers.insert(number);

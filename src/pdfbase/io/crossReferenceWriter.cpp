@@ -17,7 +17,7 @@ namespace {
 
 constexpr int largestGeneration = 65535;
 
-// A row of 20 bytes. A free one has the position 0.
+// Writes a row of 20 bytes. The row of a free number has the position 0.
 void writeRow(PDFWriter& writer, std::int64_t position, unsigned generation, char kind) {
     constexpr std::int64_t largestPosition = 9'999'999'999;
     if (position > largestPosition || generation > largestGeneration) {
@@ -69,7 +69,7 @@ struct Widths {
     std::int64_t last = 2;
 };
 
-// Those of the source if they are usable for these values.
+// The widths for these rows: those of the source if they are usable.
 Widths widthsFor(PDFDictionary& trailer, const CrossReferenceRows& rows) {
     const auto bytesFor = [](std::int64_t value) {
         std::int64_t bytes = 0;
@@ -128,7 +128,7 @@ void writeStream(PDFWriter& writer, PDFDictionary& trailer, const CrossReference
     trailer.put("/W", w.get());
     trailer.setValue("/Size", static_cast<long>(size));
     trailer.remove("/DecodeParms");
-    // Held decoded with a filter: the writer compresses it.
+    // The stream is held decoded, but has a filter: that makes the writer compress it.
     trailer.setValue("/Filter", "/FlateDecode", true);
     const auto stream = makeObject<PDFStream>(&trailer);
     stream->storeContent(std::move(bytes));

@@ -22,21 +22,23 @@ struct CrossReferenceRow {
 };
 using CrossReferenceRows = std::map<unsigned, CrossReferenceRow>;  // by object number
 
-// A whole file: one table of all numbers.
+// Ends a whole file with one table of all numbers.
 void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset);
 
-// A section by itself, for files that have several. It takes the form of a stream when the trailer's /Type
-// says so; the stream then becomes object `number`, for which there must be a row.
+// Writes a single section, for files that have several. The section takes the form of a stream when the
+// trailer's /Type says so; the stream then becomes object `number`, for which there must be a row.
 PDFCORE_EXPORT void writeSection(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows,
                                  unsigned size, unsigned number);
 
-// An update: the objects written behind the source's bytes. The section takes the form of the source's newest
-// one, a table or a stream; the stream becomes object `nextNumber`. `previous` is the offset of that section.
+// Ends an update, which has its objects behind the source's bytes. The new section takes the form of the
+// source's newest one, a table or a stream; a stream becomes object `nextNumber`. `previous` is the offset of
+// the source's newest section.
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                     std::int64_t previous, unsigned nextNumber);
 
-// The same with these rows, and without an older section unless the trailer names one. The trailer is that of
-// a stream when its /Type says so; a table has no place for objects in object streams.
+// Writes a section with these rows and the end of the file. The section refers to an older one only when the
+// trailer has /Prev, and is a stream when the trailer's /Type says so. A table has no place for objects in
+// object streams.
 void writeSectionEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                      CrossReferenceRows rows, unsigned nextNumber);
 

@@ -56,7 +56,7 @@ private:
 
     std::istream& source_;
     const std::string rest_;
-    const off_type length_;  // of what the source gives
+    const off_type length_;  // how many bytes the source gives
     off_type start_ = 0;     // where the area begins
     std::vector<char> area_;
 };

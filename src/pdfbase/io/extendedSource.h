@@ -11,7 +11,8 @@
 
 namespace PDF_Base {
 
-// The first bytes of a source, and then others. It is neither copied nor changed, and must outlive this.
+// A stream that gives the first `length` bytes of a source, and then `rest`. The source is neither copied nor
+// changed, and must outlive this object.
 class PDFCORE_EXPORT ExtendedSource : public std::istream {
 public:
     ExtendedSource(std::istream& source, std::int64_t length, std::string rest = {});

@@ -88,8 +88,8 @@ std::vector<FileContents::Object> FileContents::objects() const {
     return objects;
 }
 
-// The writer leaves out missing parts of contents that a page lists itself, and doesn't know what an array is
-// that is an object of its own.
+// Loads an object, and leaves out missing parts when it is the list of a page's contents. The writer does so
+// only for lists that stand in the page itself, because it can't know what another array is for.
 PDFSmartPtr<PDFObject> FileContents::load(const IndirectObj& reference) {
     const PDFSmartPtr<PDFObject> object = loadWhole(reference);
     const auto* const array = extent_ == WHOLE_FILE ? objectAs<PDFObjectArray>(object.get()) : nullptr;
@@ -151,7 +151,7 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
         isRepeated_ = true;
         return object;
     }
-    // An emptied dictionary is as good as none. An update must say so, or the old one stays.
+    // A whole file leaves out a dictionary that was emptied. An update writes it, or the old one would stay.
     const auto* const dictionary = objectAs<PDFDictionary>(object.get());
     const auto* const stream = objectAs<PDFStream>(object.get());
     const bool isEmptied = dictionary && dictionary->size() == 0 && hasChanges(dictionary);
@@ -161,7 +161,8 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     return object;
 }
 
-// Other readers would show the one that has this number, so nothing may take its place.
+// Fails when the source has the object with this number elsewhere: other readers show that object, so no
+// other one may be written in its place.
 void FileContents::checkMisplaced(const IndirectObj& reference) {
     if (!numbersInSource_) {
         numbersInSource_ = numbersOfObjectsIn(*document_.getIstream());
@@ -171,8 +172,8 @@ void FileContents::checkMisplaced(const IndirectObj& reference) {
     }
 }
 
-// Some readers don't follow an object that is nothing but a reference, so the file gets what it names in its
-// place.
+// The object to write in place of one that is nothing but a reference, which some readers don't follow: the
+// object that the reference leads to.
 PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object) {
     constexpr std::size_t costOfByte = 4;
     const auto* const stream = objectAs<PDFStream>(object.get());
@@ -182,7 +183,7 @@ PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDF
     while (const auto* const next = objectAs<PDFIndirect>(entries.at(last).object.get())) {
         last = next->getReference();
     }
-    if (const auto planned = load(last)) {  // it may be left out under its own number
+    if (const auto planned = load(last)) {  // null when it is left out under its own number
         object = planned;
     }
     const auto* const node = objectAs<PDFDictionary>(object.get());

@@ -24,7 +24,7 @@ struct XRefEntry;
 class PDFCORE_EXPORT FileContents : public ReferenceNumbers {
 public:
     enum Extent { WHOLE_FILE, UPDATE };
-    // Only for this library. The plan is complete by then.
+    // Only for this library. The plan must be complete.
     FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent);
     ~FileContents() override;
     FileContents(const FileContents&) = delete;
@@ -32,34 +32,33 @@ public:
 
     struct Object {
         IndirectObj reference;
-        bool isNew = false;  // not as the source has it
+        bool isNew = false;  // the object was added or changed since the source was read
     };
-    // In the order of a plain file. Some turn out to be nothing when they are loaded.
+    // The objects in the order of a plain file. For some of them, load() gives null.
     std::vector<Object> objects() const;
-    // Null when the output has no such object.
+    // Loads an object; null when the output has no such object.
     PDFSmartPtr<PDFObject> load(const IndirectObj& reference);
-    // The object to which a reference leads that stands in the object loaded last.
+    // The object to which a reference leads. The reference must stand in the object loaded last.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
     // The same for a reference that stands in the object `holder`.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference, const IndirectObj& holder) const;
-    // An object that this file has in addition, or in place of the document's own. The document stays as it
-    // is.
+    // Give this file an object in addition, or in place of one of the document. The document stays as it is.
     IndirectObj add(PDFObject& object);
     void replace(const IndirectObj& reference, PDFObject& object);
     // The bytes of a dictionary's string as the source has them, before they were decrypted.
     std::optional<std::string> storedString(const IndirectObj& reference, const PDFName& key);
 
-    // Without the entries that depend on the arrangement: /Size, /Prev and those of cross-reference streams.
-    // numberOf() then answers for the references in it.
+    // The trailer, without the entries that depend on the arrangement: /Size, /Prev and those of
+    // cross-reference streams. After this call, numberOf() answers for the references in the trailer.
     PDFDictionary& trailer();
     const std::string& version() const;   // "%PDF-1.4"
-    const std::string& preamble() const;  // the bytes in front of that
+    const std::string& preamble() const;  // the bytes in front of the header
     OutputSecurity& security();
     const PDFWriter::StreamForm& streamForm() const { return streamForm_; }
     // Whether a source, of this document or of its pages, has object streams that every reader of it needs.
     bool comesPacked() const;
-    UnpackingBudget& repetition() { return repetition_; }  // for what the file has more than once
-    // Writes what load() gave, under this number.
+    UnpackingBudget& repetition() { return repetition_; }  // the limit for what the file repeats
+    // Writes an object that load() gave, under this number.
     void write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number, PDFObject& object,
                std::string_view lastLineEnd = "\n");
 
@@ -80,18 +79,18 @@ private:
     std::optional<std::set<IndirectObj>> secondNumbers_;  // of nodes of the page tree
     std::optional<std::set<unsigned>> numbersInSource_;   // of objects; found when first needed
     std::optional<std::set<IndirectObj>> pageContents_;   // what a /Contents names; found when first needed
-    XRefEntry* loaded_ = nullptr;                         // to be dropped again
-    bool isRepeated_ = false;  // the object loaded last only names another, and is written like that
+    XRefEntry* loaded_ = nullptr;                         // holds the object that is to be dropped again
+    bool isRepeated_ = false;  // the object loaded last only refers to another, which is written instead
     UnpackingBudget repetition_;
-    UnpackingBudget named_;  // for handing out such objects: callers go through them, written or not
+    UnpackingBudget named_;  // the limit for loading such objects, whether or not they are written
 };
 
 // The way in which the objects of a document become a file.
 class PDFCORE_EXPORT FileArrangement {
 public:
     virtual ~FileArrangement();
-    // Gives where each object stands, counted from the start of the output. Throws a std::exception when the
-    // output is not complete.
+    // Writes the file. Returns the position of each object, counted from the start of the output. Throws a
+    // std::exception when the output is not complete.
     virtual std::map<IndirectObj, std::int64_t> write(FileContents& contents, std::ostream& output) = 0;
 };
 

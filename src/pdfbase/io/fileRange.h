@@ -11,9 +11,9 @@
 
 namespace PDF_Base {
 
-// Parts of a file, read in blocks. Its position and state don't matter, and are changed.
+// Functions that read parts of a file in blocks. The file's position and state don't matter, and are changed.
 
-// -1 when the file cannot be sought.
+// The length of the file; -1 when it can't be sought.
 PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
 
 // Takes a block of bytes; false ends the reading.
@@ -24,7 +24,7 @@ using TakeBlock = std::function<bool(std::string_view)>;
 [[nodiscard]] PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
                                             const TakeBlock& take);
 
-// Nothing when they can't all be read.
+// The bytes of a range; nothing when they can't all be read.
 std::optional<std::string> textAt(std::istream& file, std::int64_t offset, std::int64_t length);
 
 }  // namespace PDF_Base

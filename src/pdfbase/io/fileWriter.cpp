@@ -82,7 +82,7 @@ void copySource(PDFWriter& writer, PDFReader& reader) {
     source.clear();
 }
 
-// Streams that cannot tell their position, such as pipes, cannot be sought either.
+// Goes back to the start of the output, except for streams that can't tell their position, such as pipes.
 void rewind(std::ostream& output) {
     if (auto* const memory = dynamic_cast<std::stringbuf*>(output.rdbuf())) {
         memory->str({});

@@ -20,30 +20,30 @@ class PDFDocImpl;
 struct SavePlan {
     SavePlan();
     ~SavePlan();
-    // An object that this file has in addition, once `nextNumber` is known.
+    // Adds an object that only this file has. `nextNumber` must be known.
     IndirectObj add(PDFObject& object);
 
-    // A copy; /Size, /Prev and the keys of cross-reference streams are the writer's.
+    // A copy of the document's trailer. The writer sets /Size, /Prev and the keys of cross-reference streams.
     PDFSmartPtr<PDFDictionary> trailer;
     std::string version;   // of the header of a whole file: "%PDF-1.4"
-    std::string preamble;  // the bytes in front of that
+    std::string preamble;  // the bytes in front of the header
     OutputSecurity security;
     // Objects that this save writes in place of the document's own; those without an object are left out.
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
     // Holds what comes from other documents, and numbers all references.
     std::unique_ptr<ObjectCopier> copier;
     unsigned nextNumber = 1;          // above those of the document and of the replacements
-    bool keepsSourceSecurity = true;  // also when there is none
-    bool hasLostTexts = false;        // the title or another text of /Info, which old objects may repeat
+    bool keepsSourceSecurity = true;  // also true when the source has none
+    bool hasLostTexts = false;        // a text of /Info was replaced, but old objects may repeat it
 };
 
-// Both throw a std::exception when the output is not complete.
+// Both functions throw a std::exception when the output is not complete.
 
-// Everything the document has; once something was deleted, only what it still leads to. Without an
-// arrangement: the source's objects, those added, and last those changed.
+// Writes everything that the document has; once something was deleted, only what the document still leads to.
+// Without an arrangement, the source's objects come first, then those added, and last those changed.
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement);
 
-// The source as it is, and behind it what was added or changed.
+// Writes the source as it is, and behind it what was added or changed.
 void writeUpdate(std::ostream& output, PDFDocImpl& document, SavePlan& plan);
 
 }  // namespace PDF_Base

@@ -8,15 +8,16 @@
 
 namespace PDF_Base {
 
-// What an operation makes for a stream. It is written there at once when nobody sees it before its end, as in
-// a new file, and waits elsewhere otherwise: those streams get all of it or nothing.
+// The result of an operation, on its way to a stream. It is written there at once when nobody sees the stream
+// before the end, as with a new file. Otherwise the result waits elsewhere, so that the stream gets all of it
+// or nothing.
 class PDFCORE_EXPORT HeldOutput {
 public:
     explicit HeldOutput(std::ostream& target);
 
     std::iostream& stream() { return stream_; }  // empty; can be read and sought
     bool hasFailed() const { return stream_.bad(); }
-    // False when the whole didn't arrive, whatever was the state of the streams.
+    // Passes on a result that waits. False when not all of it arrived, even if the state of stream() is good.
     [[nodiscard]] bool handOut();
     // Why the waiting result couldn't be kept, as TemporaryStream tells it.
     std::string failure() const { return waiting_ ? waiting_->failure() : std::string(); }

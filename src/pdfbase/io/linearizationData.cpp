@@ -11,7 +11,7 @@ namespace PDF_Base {
 
 namespace {
 
-// Where the first object says that the primary hint stream lies, counted from the header; 0 when it doesn't.
+// The position of the primary hint stream that the first object states, counted from the header; 0 for none.
 std::int64_t findHintStream(ByteCursor& cursor, std::int64_t fileLength) {
     constexpr std::int64_t endOfDictionary = 1024;
     std::int64_t offset = 0;

@@ -4,8 +4,8 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// Whether the source is web-optimised: its first object names a hint stream, and that is there. A file that
-// grew since doesn't count. The hints themselves are not used.
+// Whether the source is web-optimised: its first object names a hint stream, and this stream exists. A file
+// that has grown since doesn't count. The hints themselves are not used.
 bool isLinearizedSource(PDFDocImpl& document);
 
 }  // namespace PDF_Base

@@ -56,7 +56,7 @@ void PDFMemStreamBuf::flushBuffer() {
 }
 
 void PDFMemStreamBuf::appendBuffer() {
-    // Only blocks that neither position needs any more: reading ahead must not lose unread data.
+    // Only blocks that neither position needs any more are given up: reading ahead must not lose unread data.
     const std::int64_t needed = pbase() == nullptr ? getStart_ : std::min(getStart_, putStart_);
     std::unique_ptr<char[]> block;
     while (!keepMemory_ && blocks_.size() > 1 && firstStart_ < needed) {

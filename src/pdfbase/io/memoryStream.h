@@ -24,13 +24,13 @@ public:
     PDFMemStreamBuf(const PDFMemStreamBuf&) = delete;
     PDFMemStreamBuf& operator=(const PDFMemStreamBuf&) = delete;
 
-    // False: blocks in front of both positions are given up as reading goes on.
+    // When memory isn't kept, blocks in front of both positions are given up as reading goes on.
     void setKeepMemory(bool keep) { keepMemory_ = keep; }
     // What this source delivers comes behind the present content.
     void setSource(std::istream* source, bool ownsSource);
     // Both positions return to 0. When memory is not kept, the source starts again, too.
     void initialize();
-    // Reads the rest of the source first.
+    // The length of the whole content. Reads the rest of the source first.
     std::int64_t length();
     bool isBroken() const { return broken_; }
 
@@ -59,7 +59,7 @@ private:
 
     std::deque<std::unique_ptr<char[]>> blocks_;
     std::int64_t firstStart_ = 0;  // position of the first block that is still held
-    std::int64_t length_ = 0;      // without what lies in the put area
+    std::int64_t length_ = 0;      // without what was just written into the put area
     std::int64_t getStart_ = 0;    // positions of the blocks in which the two areas lie
     std::int64_t putStart_ = 0;
     int blockSize_;

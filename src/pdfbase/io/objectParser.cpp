@@ -1,4 +1,5 @@
-// The next byte decides which object is read. Where a number stands, the parser first looks for a reference.
+// The next byte decides which object is read. When it begins a number, the parser first looks for a
+// reference.
 
 #include "pdfbase/io/objectParser.h"
 
@@ -22,7 +23,7 @@ namespace {
 
 constexpr int deepestNesting = 500;
 
-// Without the escapes that a name doesn't need. One with a stray number sign stays as it is.
+// The name without the escapes that it doesn't need. A name with a "#" that begins no escape stays as it is.
 std::string plainName(std::string written) {
     if (written.find('#') == std::string::npos) {
         return written;
@@ -52,8 +53,8 @@ public:
     FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget)
         : cursor_(cursor), document_(document), budget_(budget) {}
 
-    // False when no object starts here: at the end of the enclosing one, which is then read past, and of the
-    // input. True without an object for something to leave out.
+    // Reads the next object. False when none starts here: at the end of the input, or at the end of the
+    // enclosing object, which is then passed over. True with a null result for something that is left out.
     bool object(PDFSmartPtr<PDFObject>& result);
     bool isTooDeep() const { return tooDeep_; }
 
@@ -194,7 +195,7 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         const bool isEntry = cursor_.peek() == '/';
         const std::string key = readNameText(cursor_);
         skipSpace(cursor_);
-        if (cursor_.skip(']') || cursor_.skip(')')) {  // belongs to nothing
+        if (cursor_.skip(']') || cursor_.skip(')')) {  // a bracket that closes nothing
             continue;
         }
         PDFSmartPtr<PDFObject> value;
@@ -207,7 +208,8 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
     }
 }
 
-// As other readers do, goes on behind it: whoever saves the object would lose all that follows.
+// Passes over an unknown word, as other readers do: if the object ended there, a save would lose everything
+// behind the word. False for the end of the input, and for words that stand behind objects.
 bool FileParser::unknownWord() {
     constexpr std::string_view behindObjects[] = {"endobj", "obj",     "stream",   "endstream",
                                                   "xref",   "trailer", "startxref"};
@@ -220,8 +222,8 @@ bool FileParser::unknownWord() {
     return true;
 }
 
-// Each reader makes something else of "--5", "792-1" or "3e2", and goes on doing so when that is written
-// again.
+// Keeps the text of odd numbers such as "--5", "792-1" or "3e2". Each reader understands them in its own way,
+// and a save must not change that. False, with nothing kept, for other texts.
 bool FileParser::keepOddNumber(std::int64_t start, PDFNumeric& number) {
     constexpr std::size_t longest = 64;
     const std::int64_t end = cursor_.position();
@@ -287,7 +289,7 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal) {
     const auto string = makeObject<PDFString>(std::string_view(bytes));
     string->putStringType(hexadecimal);
-    // Rarely a text, mostly binary: exchanging its bytes would destroy it.
+    // A string that begins so is rarely a text. Exchanging the bytes of binary data would destroy them.
     string->setWirteNotToBigEndian(bytes.starts_with("\xFF\xFE"));
     return string;
 }

@@ -32,7 +32,7 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, Unpack
         return nullptr;
     }
     auto result = std::make_unique<ObjectStream>();
-    std::ostringstream stored;  // read past the stream, which would keep the bytes
+    std::ostringstream stored;  // a copy, because stream.bytes() would keep the bytes in memory
     stream.copyContentTo(stored);
     const std::string_view bytes = stored.view();
     if (stream.isDecodedStream()) {

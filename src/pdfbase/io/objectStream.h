@@ -21,7 +21,7 @@ bool isFileStructure(const PDFDictionary* parameters);
 // A stream that holds other objects, decoded, with its table of numbers and offsets.
 class ObjectStream {
 public:
-    // Null when the stream is none, or cannot be decoded. The stream itself stays as it is.
+    // Null when the stream holds no objects, or can't be decoded. The stream itself stays as it is.
     static std::unique_ptr<ObjectStream> read(const PDFStream& stream, UnpackingBudget& budget);
 
     // The object with this number: normally at this index of the table, else at the first place that has it.
@@ -36,7 +36,7 @@ private:
 
     std::vector<std::uint8_t> data_;
     std::vector<Place> table_;
-    mutable std::map<unsigned, std::size_t> places_;  // in the table, once an index was wrong
+    mutable std::map<unsigned, std::size_t> places_;  // rows of the table by number; for wrong indices
 };
 
 }  // namespace PDF_Base

@@ -33,7 +33,7 @@ std::optional<IndirectObj> SameNumbers::numberOf(const PDFIndirect& reference) c
 
 namespace {
 
-// The content of a literal string whose bytes are escaped already.
+// The bytes for which the escaped content of a literal string stands.
 std::string withoutEscapes(std::string_view escaped) {
     const std::string text = "(" + std::string(escaped) + ")";
     ByteCursor cursor(text);
@@ -55,7 +55,8 @@ bool isCrypt(PDFObject* filter) {
     return name && name->text() == "/Crypt";
 }
 
-// Without its /Crypt filters and their parameters; null when it has none.
+// The parameters of a stream without /Crypt filters, and without what belongs to these; null when it has
+// none.
 PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
     PDFObject* const filter = followed(parameters.getValueOf("/Filter"));
     PDFSmartPtr<PDFDictionary> copy;
@@ -219,7 +220,7 @@ PDFWriter& PDFWriter::writeName(const PDFName& name) {
     return *this;
 }
 
-// Here, since objects know no writer.
+// This function stands here because the library's code for objects knows nothing of the writer.
 bool PDFDictionary::output(PDFWriter* writer) {
     writer->writeEntries(*this);
     return true;
@@ -257,7 +258,8 @@ bool PDFWriter::isEncrypted(const PDFDictionary* streamParameters) const {
 
 void PDFWriter::writeString(const PDFString& string) {
     const bool isStoredHexadecimal = string.getStringType();
-    // Escapes would depend on the encrypted bytes.
+    // The escapes of a literal string would depend on the encrypted bytes, so that its length wouldn't be
+    // fixed.
     const bool isHexadecimal = isStoredHexadecimal || (form_.hasFixedLengths && isEncrypted(nullptr));
     std::string_view bytes = string.bytes();
     std::string changed;
@@ -303,7 +305,7 @@ void PDFWriter::writeStream(PDFStream& stream) {
         }
     }
 
-    // AES contents have always been framed in single line feeds.
+    // Contents that are encrypted with AES stand between single line feeds.
     std::string_view lineEnd = isCopy_ ? "\n" : "\r\n";
     const B_EncryptType method = current_ ? security_.methodFor(*current_, parameters.get()) : ENCRYPT_NONE;
     if (method == ENCRYPT_AES) {

@@ -24,14 +24,14 @@ public:
     virtual std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const = 0;
 };
 
-// Each object keeps its number.
+// The numbers of an output in which each object keeps its number.
 class PDFCORE_EXPORT SameNumbers : public ReferenceNumbers {
 public:
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
 };
 
-// Some readers show nothing of a page when a part of its contents is missing. These are the others; null when
-// the output has them all.
+// The parts of a page's contents that the output has; null when it has them all. Some readers show nothing of
+// a page when a part of its contents is missing.
 PDFSmartPtr<PDFObjectArray> withoutMissingParts(const PDFObjectArray& contents,
                                                 const ReferenceNumbers& numbers);
 
@@ -41,12 +41,13 @@ PDFSmartPtr<PDFObjectArray> withoutMissingParts(const PDFObjectArray& contents,
 class PDFCORE_EXPORT PDFWriter {
 public:
     struct StreamForm {
-        bool compress = false;          // streams without /Type and /Filter
-        bool compressTyped = false;     // the others without /Filter as well, and copies
+        bool compress = false;          // compresses streams that have neither /Type nor /Filter
+        bool compressTyped = false;     // with `compress`: also streams with a /Type, and copies
         bool dropCryptFilters = false;  // they mean nothing without the security they belong to
-        // Nothing about the length is left to chance, so that a file can be measured before it is written.
+        // The length of an object never depends on chance, so that a file can be measured before it is
+        // written.
         bool hasFixedLengths = false;
-        // Writes nothing, and touches no content whose length is known.
+        // Writes nothing, and reads no content whose length is known.
         bool onlyMeasures = false;
     };
     struct Written {
@@ -63,24 +64,25 @@ public:
     // loses the number.
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
-    // The same for an object of another document. It keeps its filters, except for those that belong to that
-    // document's security; copies have no blanks in arrays and single line feeds around contents.
+    // Writes an object of another document in the same way. It keeps its filters, except for those that
+    // belong to that document's security. Copies have no blank at the start of arrays, and single line feeds
+    // around contents.
     void writeCopy(const IndirectObj& reference, PDFObject& object);
 
-    // A value, followed by a blank where one is needed. Nothing for null.
+    // Writes a value, followed by a blank where one is needed; nothing for a null pointer.
     PDFWriter& writeObject(PDFObject* object);
     PDFWriter& writeName(const PDFName& name);
-    // "<<", the entries, ">>". A length from 0 on takes the place of /Length.
+    // Writes a dictionary. A length of 0 or more takes the place of /Length.
     void writeEntries(const PDFDictionary& dictionary, std::int64_t length = -1);
 
     void put(std::string_view text) { buffer_.put(text); }
     void put(std::int64_t number);
-    // For whoever needs a stream.
+    // The output as a stream, for functions that need one.
     std::ostream& getStream() { return stream_; }
     std::int64_t position() const { return buffer_.position(); }
     void finish() { buffer_.finish(); }
 
-    // By object number.
+    // The objects written so far, by their numbers.
     const std::map<unsigned, Written>& written() const { return written_; }
 
 private:
@@ -102,7 +104,8 @@ private:
 // The length of an object as text.
 PDFCORE_EXPORT std::size_t textLength(PDFObject& object);
 
-// What pages inherit is repeated in each of them up to this length. Longer values become objects.
+// The greatest length up to which a value that pages inherit is repeated in each page. Longer values become
+// objects.
 inline constexpr std::size_t longestRepeated = 200;
 
 }  // namespace PDF_Base

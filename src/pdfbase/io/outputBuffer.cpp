@@ -32,7 +32,7 @@ void OutputBuffer::coverRest() {
     const std::streamoff position = buffer.pubseekoff(0, std::ios::cur, std::ios::out);
     const std::streamoff rest = buffer.pubseekoff(0, std::ios::end, std::ios::out) - position;
     if (position < 0 || rest <= 0 || buffer.pubseekpos(position, std::ios::out) != position) {
-        return;  // nothing is there, or nobody can tell
+        return;  // nothing is left of an earlier file, or the stream can't tell
     }
     const auto size = static_cast<std::streamoff>(end.size());
     for (std::streamoff i = size; i < rest; ++i) {
@@ -50,7 +50,7 @@ OutputBuffer::int_type OutputBuffer::overflow(int_type character) {
 
 void OutputBuffer::finish() {
     passOn();
-    if (target_ && target_->flush()) {  // a place is only asked for when all is written
+    if (target_ && target_->flush()) {  // the position is only right when everything is written
         coverRest();
     }
     if (target_ && !*target_) {

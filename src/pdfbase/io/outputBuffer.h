@@ -11,17 +11,17 @@
 
 namespace PDF_Base {
 
-// Collects output for a stream and counts it, so that positions are known also where the stream cannot tell
-// them. Throws a Failure as soon as the stream refuses bytes. What is still collected
-// when it ends without finish() is lost: the output is broken by then.
+// Collects output for a stream and counts it, so that positions are known even when the stream can't tell
+// them. Throws a Failure as soon as the stream refuses bytes. Bytes that are still collected when the buffer
+// ends without finish() are lost: the output is broken by then.
 class PDFCORE_EXPORT OutputBuffer : public std::streambuf {
 public:
     explicit OutputBuffer(std::ostream& target) : OutputBuffer(&target) {}
-    // Without a target it only counts.
+    // Without a target, the buffer only counts.
     explicit OutputBuffer(std::ostream* target);
 
     void put(std::string_view bytes) {
-        if (std::ssize(bytes) <= epptr() - pptr()) {  // most are a few bytes
+        if (std::ssize(bytes) <= epptr() - pptr()) {  // most texts are short
             std::copy(bytes.begin(), bytes.end(), pptr());
             pbump(static_cast<int>(bytes.size()));
         } else {
@@ -30,10 +30,10 @@ public:
     }
     // The number of bytes so far.
     std::int64_t position() const { return passedOn_ + (pptr() - pbase()); }
-    // Counts bytes that needn't be there. Only without a target.
+    // Counts bytes that the caller doesn't have. Only without a target.
     void skip(std::int64_t count) { passedOn_ += count; }
-    // Passes everything on and flushes the stream. What an earlier, longer file left behind the end of this
-    // one becomes blanks, and the last lines are repeated behind them.
+    // Passes everything on and flushes the stream. If the stream held a longer file before, the rest of that
+    // file is overwritten with blanks, and the last lines are repeated behind them.
     void finish();
 
 protected:
@@ -43,8 +43,9 @@ private:
     void passOn();
     void coverRest();
 
-    static constexpr std::ptrdiff_t tail_ =
-        64;  // so many bytes stay known, in front of the area for new ones
+    // The number of bytes that stay known after they were passed on. They stand in front of the area for new
+    // bytes.
+    static constexpr std::ptrdiff_t tail_ = 64;
     std::ostream* target_;
     std::vector<char> area_;
     std::int64_t passedOn_ = 0;

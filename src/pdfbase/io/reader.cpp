@@ -36,16 +36,17 @@ bool isContentEnd(ByteCursor& cursor) {
 
 struct Header {
     std::int64_t offset;
-    std::string version;  // "%PDF-1.4"; empty when it is none that we know
+    std::string version;  // "%PDF-1.4"; empty for a version that we don't know
 };
 
-// "%PDF-2.0", for example.
+// Whether the header names a later version than 1.7, such as "%PDF-2.0".
 bool isLaterVersion(std::string_view header) {
     return header.size() == 8 && header > "%PDF-1.7" && isDecimalDigit(header[5]) && header[6] == '.' &&
            isDecimalDigit(header[7]);
 }
 
-// Lines end at line feeds only. One without an end in sight is the last that is looked at.
+// Looks for the header in the first lines. Lines end at line feeds only; after a line that is too long, the
+// search ends.
 std::optional<Header> findHeader(ByteCursor& cursor, bool acceptsLaterVersions) {
     constexpr int lines = 12;
     constexpr std::size_t longestLine = 1023;
@@ -81,7 +82,7 @@ bool isSignatureValue(const PDFDictionary& dictionary, const std::string& key) {
     return key == "/Contents" && dictionary.getValueOf("/ByteRange");
 }
 
-// Gives what to put in place of the value.
+// Decrypts the strings in a value. Returns what is to take the place of the value.
 PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& security,
                                       const IndirectObj& reference) {
     if (const auto* string = objectAs<PDFString>(value)) {
@@ -121,12 +122,13 @@ private:
     XRefEntry& entry_;
 };
 
-// Reading /Length, for example, asks for another object while the cursor stands in the middle of one; it then
-// goes back there. Otherwise it stays, for the next object is often close by.
+// One use of the cursor. Reading an object may ask for another one, for example for its /Length: the cursor
+// then goes back to the middle of the first object. After the outermost use it stays where it is, because the
+// next object is often close by.
 class CursorUse {
 public:
     CursorUse(ByteCursor& cursor, int& uses) : cursor_(cursor), uses_(uses), position_(cursor.position()) {
-        constexpr int deepest = 32;  // each takes its part of the stack
+        constexpr int deepest = 32;  // each use takes its part of the stack
         if (uses_ == deepest) {
             throw Failure(Failure::READING, "The document's objects need each other without an end");
         }
@@ -202,7 +204,8 @@ int PDFReader::readDocument() {
             return result;
         }
     }
-    // What the sections needed was read without knowing how it is encrypted, and nobody holds it any more.
+    // Objects that the cross references needed were read before the encryption was known. They are dropped,
+    // because nobody uses them any more.
     for (auto& [reference, entry] : state.xrefEntries) {
         entry.object = nullptr;
         entry.unreadable = false;
@@ -225,7 +228,7 @@ int PDFReader::openSecurity() {
     PDFObject* value = state.trailer->getValueOf("/Encrypt");
     state.encrypted = isPresent(value);
 
-    // Never encrypted itself, and half of the key.
+    // The identifiers are never encrypted, and the key depends on the first one.
     PDFObject* identifiers = state.trailer->getValueOf("/ID");
     if (const auto* reference = objectAs<PDFIndirect>(identifiers)) {
         identifiers = loadIndirectObject(reference->getReference(), false);
@@ -280,7 +283,7 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
         return nullptr;
     }
     XRefEntry& entry = found->second;
-    // Object streams are decrypted as a whole, so that their objects know no difference.
+    // Object streams are decrypted as a whole, so their objects have no encrypted form of their own.
     const bool asStored = !decrypt && document_.source.encrypted && entry.kind != XRefEntry::IN_OBJECT_STREAM;
     PDFSmartPtr<PDFObject>& slot = asStored ? entry.storedObject : entry.object;
     if (slot || entry.loading || entry.unreadable) {
@@ -293,7 +296,7 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     } else if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
         slot = readFromObjectStream(reference.number, entry);
     }
-    if (cursor_->failed()) {  // what is missing now may be there, and a save would drop it
+    if (cursor_->failed()) {  // the object may exist all the same, and a save would lose it
         slot = nullptr;
         throw Failure(Failure::READING, "The document can't be read any more");
     }
@@ -301,7 +304,8 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     return slot.get();
 }
 
-// Whatever stands at the entry's place, without the contents of a stream. The cursor stays behind it.
+// Reads whatever object stands at the entry's place, without the content of a stream. The cursor then stands
+// behind the value.
 PDFSmartPtr<PDFObject> PDFReader::readValue(const IndirectObj& reference, XRefEntry& entry) {
     constexpr std::int64_t farthestKeyword = 256;
     const std::int64_t offset = entry.location;
@@ -324,7 +328,7 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
     auto object = readValue(reference, entry);
     auto* const dictionary = objectAs<PDFDictionary>(object.get());
     decrypt = decrypt && document_.source.encrypted &&
-              !(dictionary && dictionary->isType(PDFName("/XRef")));  // these are never encrypted
+              !(dictionary && dictionary->isType(PDFName("/XRef")));  // cross references are never encrypted
     if (decrypt && document_.security.sourceMethod(reference) != ENCRYPT_NONE) {
         object = decryptStrings(object.get(), document_.security, reference);
     }
@@ -332,10 +336,11 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
     return stream ? stream : object;
 }
 
-// Other readers show the whole content, so a save must not lose what /Length leaves out. Where no keyword
-// follows the content, it ends at one that is a few bytes away, else at the first one.
+// The real length of a stream's content. Other readers show the whole content, so a save must not lose what
+// /Length leaves out. When no keyword follows the stated length, the content ends at an "endstream" that is a
+// few bytes away, or else at the first keyword behind its start.
 std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated) {
-    if (searched_ > 4 * sourceLength_) {  // contents overlap, to keep us busy
+    if (searched_ > 4 * sourceLength_) {  // contents overlap, which only happens in hostile files
         return stated;
     }
     const PositionGuard guard(*cursor_);
@@ -345,7 +350,7 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     if (isClosed || isAt(*cursor_, "endobj")) {
         return stated;
     }
-    constexpr std::int64_t near = 16;  // two such words are further apart
+    constexpr std::int64_t near = 16;  // the keywords of two streams are further apart
     std::int64_t end = -1;
     cursor_->seek(std::max(start, start + stated - near));
     if (cursor_->skipBehind(closing, start + stated + near)) {
@@ -369,7 +374,7 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     return end - start;
 }
 
-// Behind the dictionary of a stream.
+// Finds the content of a stream. The cursor must stand behind the dictionary.
 std::optional<PDFReader::Content> PDFReader::findContent(PDFDictionary& dictionary) {
     if (readToken(*cursor_) != "stream" || !skipLineEnd(*cursor_)) {
         return std::nullopt;
@@ -386,7 +391,7 @@ std::int64_t PDFReader::statedLength(PDFDictionary& dictionary) {
         if (failure.kind() != Failure::SECURITY) {
             throw;
         }
-        return 0;  // it is packed among objects that need a key
+        return 0;  // the length stands in an object stream that needs a key
     }
 }
 
@@ -404,7 +409,7 @@ std::int64_t PDFReader::endOfObject(const IndirectObj& reference, std::int64_t p
     return content ? content->start + std::max(content->stated, content->length) : end;
 }
 
-// Null when no content follows the dictionary.
+// The stream to which the dictionary belongs; null when no content follows it.
 PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                                  bool decrypt) {
     const auto content = findContent(dictionary);
@@ -438,14 +443,14 @@ PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntr
     auto known = objectStreams_.find(container);
     if (known == objectStreams_.end()) {
         const auto* stream = objectAs<PDFStream>(loadIndirectObject({container, 0}, true));
-        // Loading may have come round to this stream and its objects.
+        // Loading the stream may have asked for one of its own objects, and so have made the entry already.
         known =
             objectStreams_.emplace(container, stream ? ObjectStream::read(*stream, budget) : nullptr).first;
     }
     if (!known->second) {
         return nullptr;
     }
-    // Paid once only: a save may drop the object and read it again.
+    // The budget counts an object only once, because a save may drop it and read it again.
     auto object =
         known->second->object(entry.genOrIndex, number, document_.owner, entry.isPaid ? nullptr : &budget);
     entry.isPaid = true;

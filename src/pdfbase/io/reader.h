@@ -17,30 +17,30 @@ class PDFDictionary;
 class PDFDocImpl;
 class SourceContents;
 
-// Reads a document's source: at loading its header and cross references, afterwards each object when it is
-// first asked for. The document's state receives everything; the reader keeps the source and where it stands.
+// Reads a document's source: first its header and cross references, later each object when it is first asked
+// for. What was read goes into the document's state; the reader keeps only what it needs to read on.
 class PDFReader {
 public:
     PDFReader(std::istream& source, PDFDocImpl& document);
     PDFReader(const char* path, PDFDocImpl& document);  // opens the file
-    // Objects that others still hold fetch their contents before the source goes.
+    // Contents that are still in use are read into memory before the source is closed.
     ~PDFReader();
     PDFReader(const PDFReader&) = delete;
     PDFReader& operator=(const PDFReader&) = delete;
 
-    // Fills the document's state. Gives a B_LoadResult.
+    // Fills the document's state. Returns a B_LoadResult.
     int readDocument();
 
-    // The object of the source, a chain of references followed to its end; null when there is none. Throws a
-    // std::exception when the source fails, or a content cannot be decrypted.
+    // Loads an object of the source, and follows a chain of references to its end; null when there is none.
+    // Throws a std::exception when the source fails, or when a content can't be decrypted.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
-    // Where the object ends that stands at this position: behind its value, or behind the contents of a
-    // stream, as long as they are and as long as they say to be. Nothing of it is kept. `isFixed`: it ends
-    // there whatever else the source holds, or is added to it.
+    // The end of the object that begins at this position: behind its value, or behind the content of a
+    // stream. If the stated length of the content is wrong, the larger length counts. The object isn't kept.
+    // `isFixed` tells whether the end stays the same whatever stands behind it, or is added there later.
     std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position, bool& isFixed);
 
-    // Never rely on its position or state, and clear() it before use: callers share it.
+    // The source, which many callers share: clear() it before use, and don't rely on its position or state.
     std::istream* getStream() { return source_; }
     std::int64_t sourceLength() const { return sourceLength_; }
     // Position of "%PDF-"; the offsets that a file states count from there, those of the entries from 0.
@@ -49,8 +49,8 @@ public:
 private:
     struct Content {
         std::int64_t start;
-        std::int64_t stated;  // its length, as far as the source goes
-        std::int64_t length;
+        std::int64_t stated;  // the length in the dictionary, but not beyond the end of the source
+        std::int64_t length;  // the real length
     };
 
     int openSecurity();

@@ -30,18 +30,18 @@ public:
             std::memcpy(to, fetched_.data() + position, static_cast<std::size_t>(count));
             return count;
         }
-        // Callers read the same stream, too.
+        // Others read the same stream, too, and may leave it anywhere and in any state.
         users_->source->clear();
         users_->source->seekg(position_ + position);
         users_->source->read(to, count);
-        // The bytes were there when the document was loaded. A save must not take the rest for the whole.
+        // The bytes existed when the document was loaded. A save must not take a part of them for the whole.
         if (users_->source->gcount() == 0) {
             throw Failure(Failure::READING, "The document can't be read any more");
         }
         return users_->source->gcount();
     }
 
-    // For as long as the source is still there.
+    // Reads the content into memory, while the source still exists.
     void fetch() {
         std::vector<char> bytes(static_cast<std::size_t>(length_));
         std::int64_t done = 0;
@@ -49,7 +49,7 @@ public:
             while (done < length_) {
                 done += read(done, bytes.data() + done, length_ - done);
             }
-        } catch (const std::exception&) {  // nobody is left to tell
+        } catch (const std::exception&) {  // the document is being closed: nobody can be told
         }
         length_ = done;
         fetched_ = std::move(bytes);

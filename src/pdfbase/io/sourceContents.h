@@ -8,8 +8,8 @@
 
 namespace PDF_Base {
 
-// Hands out contents of streams that stay in the source until somebody wants them. Contents that are still in
-// use when the source goes come to memory first.
+// Hands out contents of streams that stay in the source until somebody wants them. Before this object ends,
+// contents that are still in use are read into memory.
 class SourceContents {
 public:
     explicit SourceContents(std::istream& source);

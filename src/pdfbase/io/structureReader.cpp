@@ -1,6 +1,6 @@
-// From the catalog: linearization, open action; then, as the load option asks, the page list, the
-// name trees and the article threads. Bookmarks wait until somebody asks for them. Reading marks nothing as
-// modified, and every node of a tree is visited once, so that circles end.
+// A load reads linearization and open action; then, as the load option asks, the page list and the article
+// threads. Name trees and bookmarks wait until somebody needs them. Reading marks nothing as modified, and
+// every node of a tree is visited once, so that circles end.
 
 #include "pdfbase/io/structureReader.h"
 
@@ -75,8 +75,9 @@ private:
     std::size_t repeated_ = 0;
 };
 
-// Steps from page to page, and watches whether the tree is as the standard wants it: some readers believe
-// /Count, /Type and /Parent, some don't, and some know no dictionaries that are held directly.
+// Steps from page to page, and watches whether the tree is as the standard wants it. In another tree, readers
+// may find other pages: some believe /Count, /Type and /Parent, some don't, and some ignore pages that the
+// tree doesn't name by references.
 class PageWalk {
 public:
     PageWalk(PDFDocument* document, PDFDictionary* root)
@@ -84,7 +85,7 @@ public:
         open_.push_back({root, 0, passesOn(*root)});
     }
 
-    // As it stands in its node, normally a reference; null behind the last page.
+    // The next page as it stands in its node, normally a reference; null behind the last page.
     PDFObject* next() {
         while (PDFObject* const kid = walk_.next()) {
             leaveNodes();
@@ -108,15 +109,15 @@ public:
         return nullptr;
     }
 
-    // Once all pages were passed.
+    // Whether the tree is as the standard wants it. Only known once all pages were passed.
     bool isSound() const { return isSound_; }
 
 private:
     struct Node {
         PDFDictionary* dictionary;
         std::int64_t pagesBefore = 0;
-        bool passesOn = false;       // this one, or one above
-        IndirectObj reference = {};  // by which its pages name it
+        bool passesOn = false;       // pages inherit something from this node or from one above
+        IndirectObj reference = {};  // the reference by which its pages name the node
     };
 
     static bool states(PDFDictionary& node, const char* key) { return isPresent(node.getValueOf(key)); }
@@ -156,7 +157,7 @@ private:
     bool isSound_;
 };
 
-// Empty for a page that its node holds directly.
+// The reference to a page; empty for a page that its node holds directly.
 IndirectObj referenceOf(PDFObject* page) {
     const auto* const reference = objectAs<PDFIndirect>(page);
     return reference ? reference->getReference() : IndirectObj();
@@ -182,7 +183,7 @@ void findOpenPage(PDFDocImpl& document, PDFDictionary* root) {
     }
 }
 
-// Hands out the names of trees, each with what it stands for.
+// Goes through name trees, and hands out each name with its value.
 class NameWalk {
 public:
     explicit NameWalk(PDFDocument* document) : document_(document), walk_(document) {}
@@ -216,10 +217,10 @@ private:
 
     PDFDocument* document_;
     TreeWalk walk_;
-    std::set<const PDFObject*> known_;  // lists and names, which may be long and come often
+    std::set<const PDFObject*> known_;  // lists and names read before; they may be long, and named often
 };
 
-// All trees fill one map.
+// Reads all name trees of the document into one map.
 void readNameTrees(PDFDocImpl& document) {
     if (document.outline.namesRead) {
         return;
@@ -330,7 +331,7 @@ bool loadPageTree(PDFDocImpl& document) {
         pages.pagesLoaded = true;
         return false;
     }
-    std::vector<PDFSmartPtr<PDFPage>> found;  // a source that fails here leaves no half list
+    std::vector<PDFSmartPtr<PDFPage>> found;  // a source that fails meanwhile leaves no half list
     PageWalk walk(document.owner, root);
     while (PDFObject* const page = walk.next()) {
         const int number = static_cast<int>(found.size()) + 1;

@@ -9,11 +9,12 @@
 
 namespace PDF_Base {
 
-// The memory for what a document keeps of its compressed objects and cross references. A few kilobytes of
-// Flate data can stand for gigabytes, so it grows with the source, beyond what any real one needs.
+// The limit of memory for what a document keeps of its compressed objects and cross references, because a few
+// kilobytes of Flate data can stand for gigabytes. The limit grows with the source, and is beyond what any
+// real document needs.
 class UnpackingBudget {
 public:
-    static constexpr std::size_t smallestObject = 64;  // with what leads to it
+    static constexpr std::size_t smallestObject = 64;  // the memory for it and for what leads to it
 
     explicit UnpackingBudget(std::int64_t sourceLength = 0)
         : left_((std::int64_t{1} << 27) + 400 * sourceLength) {}
@@ -33,7 +34,8 @@ private:
     std::int64_t left_;
 };
 
-// The same for a page's contents, which nobody keeps: what streams of `stored` bytes may unpack to together.
+// The limit for a page's contents, which nobody keeps: the most bytes to which streams of `stored` bytes may
+// unpack together.
 inline std::size_t mostContents(std::size_t stored) {
     return std::min(UnpackingBudget(static_cast<std::int64_t>(stored)).left(), maximumFilterOutput);
 }
