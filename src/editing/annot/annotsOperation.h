@@ -63,7 +63,7 @@ public:
     [[nodiscard]] bool setSquareCircleData(const SquareCircleAnnot& data);
     bool getSquareCircleData(SquareCircleAnnot& data) const;
 
-    // Only for an annotation that is a popup itself.
+    // The record of an annotation that is a popup itself.
     [[nodiscard]] bool setPopUpData(const PopUpAnnot& data);
     bool getPopUpData(PopUpAnnot& data) const;
 

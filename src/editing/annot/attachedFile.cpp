@@ -34,7 +34,7 @@ std::string subtypeOf(PDFStream* stream, PDFDocument* document) {
     return stream ? nameOf(stream->getParam(), "/Subtype", document).value_or(std::string()) : std::string();
 }
 
-// What follows the last slash of the subtype, as a name. Escaped characters, such as "#2F", stay as they are.
+// The name for a subtype: what follows its last slash. Escaped characters, such as "#2F", stay as they are.
 std::string subtypeName(const std::string& subtype) {
     std::string name = "/";
     const std::string last = subtype.substr(subtype.rfind('/') + 1);

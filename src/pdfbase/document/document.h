@@ -25,7 +25,7 @@ class TimeStamp;
 struct CFileKey;
 struct OutputRequest;
 
-// What every load() returns.
+// The results of load().
 enum B_LoadResult : std::int32_t {
     LOAD_NO_CATALOG = 0,
     LOAD_DONE = 1,
@@ -96,7 +96,8 @@ public:
     PDFDictionary* getCatalog();   // null when there is none
     PDFDictionary* getFileInfo();  // the /Info dictionary; null when there is none
     std::istream* getIstream();    // null without a source
-    // Where the last save wrote this object; -1 when it didn't, or when the document has no source.
+    // The position at which the last save wrote this object; -1 when it didn't write the object, or when the
+    // document has no source.
     std::int64_t getSourceFileIndPos(PDFIndirect* reference);
 
     // --- pages, numbered from 1

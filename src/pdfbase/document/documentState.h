@@ -137,7 +137,7 @@ struct MergeState {
     std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents that the fields come from
 };
 
-// What callers set, and where the document opens.
+// The view settings that callers made, and the page at which the document opens.
 struct ViewState {
     std::optional<B_PDFPageLayout> pageLayout = {};
     std::optional<B_PDFPageMode> pageMode = {};
@@ -182,7 +182,7 @@ struct OutputState {
     APLangType annotAPLang = APPEARANCE_JAPANESE;
     std::vector<OutputRequest::EncryptEntry> encryptEntries;
     std::map<FontKey, std::unique_ptr<Font>> fonts;
-    // Where the last save put each object, counted from the start of the output.
+    // The position at which the last save wrote each object, counted from the start of the output.
     std::map<IndirectObj, std::int64_t> writtenPositions;
 };
 

@@ -7,8 +7,8 @@
 
 namespace PDF_Base {
 
-// Where an object of the source lies, and the object itself once somebody asked for it. The object stays the
-// same as long as the document lives, so that changes and borrowed pointers survive; only a save may drop
+// The place of an object in the source, and the object itself once somebody asked for it. The object stays
+// the same as long as the document lives, so that changes and borrowed pointers survive; only a save may drop
 // again what it loaded itself.
 struct XRefEntry {
     enum Kind : std::uint8_t { FREE = 0, AT_OFFSET = 1, IN_OBJECT_STREAM = 2 };

@@ -14,7 +14,7 @@ class PDFWriter;
 // `headerOffset` bytes behind the start of the output. `trailer` belongs to this one save and gets the last
 // entries here.
 
-// Where an object stands, in the terms of cross-reference streams.
+// The place of an object, in the terms of cross-reference streams.
 struct CrossReferenceRow {
     int kind = 1;               // 0 free, 1 in the file, 2 in an object stream
     std::int64_t location = 0;  // offset, or number of the object stream

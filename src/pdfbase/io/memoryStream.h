@@ -26,9 +26,9 @@ public:
 
     // When memory isn't kept, blocks in front of both positions are given up as reading goes on.
     void setKeepMemory(bool keep) { keepMemory_ = keep; }
-    // What this source delivers comes behind the present content.
+    // Appends what this source delivers to the present content.
     void setSource(std::istream* source, bool ownsSource);
-    // Both positions return to 0. When memory is not kept, the source starts again, too.
+    // Returns both positions to 0. When memory isn't kept, the source starts again, too.
     void initialize();
     // The length of the whole content. Reads the rest of the source first.
     std::int64_t length();

@@ -30,7 +30,7 @@ public:
             std::memcpy(to, fetched_.data() + position, static_cast<std::size_t>(count));
             return count;
         }
-        // Others read the same stream, too, and may leave it anywhere and in any state.
+        // The rest of the library reads the same stream, and may leave it anywhere and in any state.
         users_->source->clear();
         users_->source->seekg(position_ + position);
         users_->source->read(to, count);
