@@ -33,7 +33,7 @@ std::string valueOf(const std::string& text, const std::string& key) {
     return word;
 }
 
-// As naive as can be: every code for itself, later ones over earlier ones.
+// Reads a CMap file in the simplest way: each code by itself, and later codes replace earlier ones.
 Expected readFile(const std::map<std::string, std::filesystem::path>& files, const std::string& name) {
     std::ifstream file(files.at(name));
     const std::string text{std::istreambuf_iterator<char>(file), {}};

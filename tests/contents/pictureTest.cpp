@@ -35,7 +35,7 @@ TEST(Pictures, ShowWhatTheirFilesHold) {
 TEST(Pictures, JpegFilesStayAsTheyAre) {
     const TemporaryFolder folder;
     const std::string picture = runPipeline({{"cjpeg"}}, pnmPicture(3));
-    // What follows behind its end is no part of the picture; a missing end mark is added.
+    // Bytes behind the end of the file's picture are left out; a missing end mark is added.
     for (const std::string& file : {picture, picture + "more", picture.substr(0, picture.size() - 2)}) {
         writeFile(folder.file("in.pdf"), PicturePage(file).save());
         EXPECT_EQ(runTool({"pdfimages", "-all", folder.file("in.pdf"), folder.file("out")}).exitCode, 0);

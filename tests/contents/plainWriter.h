@@ -20,7 +20,7 @@ struct WriterCase {
     std::string written;
 };
 
-// What an exception says; empty when there is none.
+// The text of the exception that the action throws; empty when it throws none.
 template <class Action>
 std::string failureOf(Action action) {
     try {

@@ -52,7 +52,8 @@ std::string difference(const View& source, const std::string& path) {
 
 enum Kind { WHOLE, UPDATE, DECODED, DELETED, UNPROTECTED, WEB, WEB_PACKED };
 
-// As somebody does who looks at them. The writer must give them a filter again.
+// Decodes all streams, as happens when somebody looks at their contents. The writer must give them a filter
+// again.
 void decodeStreams(PDF_Base::PDFDocument& document) {
     const unsigned next = document.addObject(new PDF_Base::PDFNull)->getNumber();
     for (unsigned number = 1; number < next; ++number) {

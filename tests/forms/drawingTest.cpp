@@ -42,7 +42,7 @@ std::string signedSeen(const std::string& file, bool incremental = true) {
     return form.sign(field, incremental);
 }
 
-// Of the first word that Poppler finds: left, top, right, bottom.
+// The place of the first word that Poppler finds: left, top, right, bottom.
 std::array<double, 4> placeOf(const std::string& file, const std::string& word) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), file);
@@ -107,7 +107,7 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
     }
 }
 
-// As people saw them when they filled in the form.
+// Numbers look as people saw them when they filled in the form.
 TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
     const struct {
         const char *value, *script, *shown;

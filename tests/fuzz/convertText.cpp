@@ -47,7 +47,7 @@ std::string convert(const Choice& choice, const std::uint8_t* data, std::size_t 
             }
             takeOut();
         }
-        // What is invalid is left to the caller: one byte on.
+        // The caller decides what happens to an invalid byte; this one passes over it.
         context.sourceUsed +=
             status == CCONV_SOURCE_INVALID && context.sourceUsed < context.sourceLength ? 1 : 0;
         left.erase(left.begin(), left.begin() + context.sourceUsed);

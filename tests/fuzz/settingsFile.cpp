@@ -8,7 +8,7 @@
 
 namespace {
 
-// Also keeps the run away from the user's own settings.
+// A folder for this run, which also keeps it away from the user's own settings.
 struct Folder {
     Folder() { setenv("XDG_CONFIG_HOME", path.c_str(), 1); }
     ~Folder() { std::filesystem::remove_all(path); }

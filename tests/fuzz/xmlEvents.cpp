@@ -68,7 +68,7 @@ std::string read(const std::string& document, std::uint8_t choice, LxXmlSerializ
     }
 }
 
-// What XML has no way to write, or writes as something else.
+// Whether the text has characters that XML can't write, or that are read back as others.
 bool comesBackChanged(const std::string& events) {
     for (const char byte : events) {
         if (static_cast<unsigned char>(byte) < 0x20 && byte != '\n' && byte != '\t') {

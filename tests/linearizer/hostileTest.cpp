@@ -92,8 +92,8 @@ TEST(HostileFiles, EndQuickly) {
     }
 }
 
-// What an object names that is nothing but a reference is gone through for each of them, before anything is
-// written.
+// Thousands of objects are nothing but a reference to the same array, which is read again for each of them
+// before anything is written.
 TEST(HostileFiles, NameOneArrayVeryOften) {
     for (const auto& [times, isWritten] : {std::pair(10, true), {20'000, false}}) {
         PdfBuilder builder = PdfBuilder::withPages(1);

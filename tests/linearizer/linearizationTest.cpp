@@ -332,7 +332,8 @@ TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
               0U);
 }
 
-// As the file does. Tools that overlook /P take the order of the document for it.
+// The hints have the order of the file, which begins with the page that is shown first. Tools that overlook
+// /P expect the order of the document instead.
 TEST(Linearization, HintsBeginWithThePageThatIsShownFirst) {
     constexpr std::size_t pageCount = 4;
     PdfBuilder builder = PdfBuilder::withPages(pageCount);
@@ -409,7 +410,7 @@ TEST(Linearization, TakesPagesOfOtherDocuments) {
     }
 }
 
-// Also below a node that stands below another one, and where a document has got pages of others.
+// Branches are made below any node of a page tree, and also when a document has got pages of others.
 TEST(Linearization, LongPageTreesGetBranches) {
     PdfBuilder nested = PdfBuilder::withPages(25);
     nested.objects[2] = "<</Type/Pages/Count 25/Kids[100 0 R 101 0 R]/MediaBox[0 0 200 100]/Resources<<>>>>";

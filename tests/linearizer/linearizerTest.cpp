@@ -189,7 +189,7 @@ TEST(Linearizer, ProtectsAsAskedOrNotAtAll) {
     EXPECT_EQ(found.denied.print, 1);
     EXPECT_EQ(found.denied.copy, 0);
 
-    // Who opened it as a reader can't change the protection, but keep it.
+    // With the user's password, the protection can be kept, but not changed.
     OpenSource reader(protectPdf(plain, "u", "o"), "u");
     reader.linearizer.SetDestEncryptOption(passwords("", ""));
     std::ostringstream out;

@@ -58,7 +58,7 @@ TEST(CertificateValues, TimesAreUtcAndUnreadableOnesAreNothing) {
     EXPECT_EQ(secondsOfAsn1(nullptr), std::nullopt);
 }
 
-// What grows to hundreds of megabytes or takes minutes, and what people really have.
+// Values whose decoding takes hundreds of megabytes or minutes, beside those that people really have.
 TEST(CertificateValues, CostsAreKnownBeforeDecoding) {
     constexpr int bytes = 0x04, sequence = 0x30, bytesInPieces = 0x24;
     const std::string names = tagged(sequence, repeated("\x86\0"s, 5'000'000));

@@ -75,7 +75,7 @@ TEST(RuntimeLibrary, OpensByNameAndKnowsTheFolder) {
     EXPECT_NE(byName, nullptr);
     closeRuntimeLibrary(byName);
 
-    // Also when the library was named relative to the current folder.
+    // The folder is known even when the library was named relative to the current folder.
     const fs::path before = fs::current_path();
     fs::current_path(folder.path());
     void* library = openRuntimeLibrary("./libkit.so");

@@ -8,7 +8,7 @@
 
 using quillmark::TemporaryStream;
 
-// Where it goes on in a file nobody notices.
+// The stream moves from memory into a file while it grows, which nobody may notice.
 TEST(TemporaryStream, ReadsBackWhatWasWritten) {
     std::mt19937 random(1);
     const auto upTo = [&random](std::size_t most) { return random() % (most + 1); };

@@ -94,7 +94,8 @@ struct Charset {
     const char* name;
     const char* iconvName;
     std::string missingLeads;  // codes that iconv has and the charset has not
-    // What else differs. Zero and empty: does not exist.
+    // Other differences: codes and characters that the charset converts in its own way. Zero and empty stand
+    // for codes and characters that it doesn't have.
     std::map<std::string, char32_t> decodes = {};
     std::map<char32_t, std::string> encodes = {};
 };

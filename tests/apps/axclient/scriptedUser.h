@@ -58,7 +58,7 @@ struct SigningStores : UserStores {
     }
 };
 
-// One whose DER has exactly this length.
+// A certificate whose DER has exactly this length.
 inline TestIdentity certificateOfSize(std::size_t size) {
     for (std::size_t filling = size - 1000;; ++filling) {
         TestIdentity identity = issueCertificate({.subject = {{"CN", "Long"}},

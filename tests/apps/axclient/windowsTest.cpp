@@ -35,7 +35,7 @@ TEST_F(ClientWindowsTest, ChoosesFromEitherList) {
                          pressOk(dialog);
                      },
                      [](QWidget& dialog) {
-                         // Who is typing elsewhere signs nothing.
+                         // An Enter that was meant for another window signs nothing.
                          QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
                          QCoreApplication::sendEvent(&dialog, &enter);
                          EXPECT_TRUE(dialog.isVisible());

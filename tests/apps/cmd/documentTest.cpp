@@ -84,7 +84,7 @@ TEST_F(Documents, AreSignedAsFilesAndInPipes) {
     EXPECT_EQ(failed.output, "");
     EXPECT_THAT(failed.errors, HasSubstr("Error(-192)"));
 
-    // What the parts are for others.
+    // Another program accepts the parts.
     writeFile(user.file("signed"), signedBytes(readFile(out)));
     writeFile(user.file("signature"), verify({"-get-signdata"}));
     EXPECT_EQ(
@@ -332,7 +332,7 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
     EXPECT_EQ(full.errors, "Error(-190) : Cannot apply/output the signature.\nReason : File too large\n");
     EXPECT_THAT(documents(), testing::ElementsAre("config", "in.pdf", "my  key.p12"));
 
-    // What is on its way through a pipe waits in the temporary folder, or in memory when there is none.
+    // A result for a pipe waits in the temporary folder, or in memory when there is no such folder.
     PdfBuilder large = PdfBuilder::withPages(1);
     large.objects[10] = streamObject("", std::string(6'000'000, '\n'));
     writeFile(in, large.build());
@@ -408,7 +408,7 @@ TEST_F(Documents, OfARevokedSignerAreNotValid) {
                   "Verify [1] : Valid.\nCertificates [1] : " + test.verdict + "\n");
     }
 
-    // Whoever looks for himself finds out for the others, too.
+    // A verification that asks for a new list renews the kept one for others, too.
     const TestIdentity later = listed("/list");
     expectSuccess(signWith(later) + Words{"-in", in, "-out", out});
     list = makeCrl(TestPki::intermediate(), {});

@@ -159,7 +159,7 @@ TEST(ExitCodes, TellThatTheInputIsAlsoTheOutput) {
             user.run({"-sign", "-addnew", "-sf", "F1", option, value, "-in", file, "-out", key}).exitCode, 1);
         EXPECT_EQ(contentOf(key), "key") << option;
     }
-    // Also when the shell opened it.
+    // The input isn't overwritten even when the shell opened it.
     const ToolResult result =
         runTool({"sh", "-c", "exec \"$1\" -sign -out \"$2\" <\"$2\"", "sh", WYNCMD, file});
     EXPECT_EQ(result.exitCode, 1);
@@ -222,7 +222,7 @@ TEST(ExitCodes, TellThatTheOutputIsCutOff) {
         EXPECT_EQ(result.exitCode, test.exitCode);
         EXPECT_EQ(result.errors, "WynCmd Error(-887) : Cannot open output file.\n");
     }
-    // What the shell opened is not the program's to delete.
+    // The program must not delete a file that the shell opened.
     const std::string log = user.file("log");
     writeFile(log, "old\n");
     const ToolResult result =

@@ -56,7 +56,7 @@ TEST_F(Requests, TakeTheChainFromThePkcs12File) {
     EXPECT_EQ(user.run({"-verify", "-all", "-vrfy-flag", "trust", "-in", out}).output,
               "Verify [1] : Valid.\nCertificates [1] : Valid.\n");
 
-    // Others need no more than the file and the root.
+    // Other programs need no more than the file and the root certificate.
     writeFile(user.file("root.pem"), TestPki::root().certificatePem());
     writeFile(user.file("signature"), user.run({"-verify", "-get-signdata", "-in", out}).output);
     const std::string file = readFile(out);
@@ -76,7 +76,7 @@ TEST_F(Requests, TakeTheChainFromThePkcs12File) {
     EXPECT_THAT(pdfsig, HasSubstr("Signature is Valid."));
     EXPECT_THAT(pdfsig, HasSubstr("Certificate is Trusted."));
 
-    // What is in the file is no reason to trust it.
+    // A root certificate isn't trusted only because the file contains it.
     const TestIdentity stranger = issueCertificate(
         {.subject = {{"CN", "Stranger"}}, .extensions = {{"basicConstraints", "critical,CA:TRUE"}}});
     const TestIdentity friendOfHis = issueCertificate({.subject = {{"CN", "Friend"}}, .issuer = &stranger});
@@ -507,7 +507,7 @@ TEST_F(Requests, NeverWriteTwoResultsIntoOneFile) {
     EXPECT_FALSE(std::filesystem::exists(both));
 }
 
-// As a service runs.
+// Services run without a home folder.
 TEST_F(Requests, TrustTheSystemWithoutAHome) {
     ASSERT_EQ(sign({"-addnew", "-sf", "F1", "-add-flag", "chain", "-sign-flag", "-p12-file",
                     p12("signer.p12", TestPki::signer(), {&TestPki::intermediate()})})
@@ -521,7 +521,7 @@ TEST_F(Requests, TrustTheSystemWithoutAHome) {
     EXPECT_EQ(user.run({"-verify", "-all", "-vrfy-flag", "trust", "-in", out}).output,
               "Verify [1] : Valid.\nCertificates [1] : Valid.\n");
 
-    // Whoever can write where it works must not turn off its checks.
+    // Somebody who can write into the program's working folder must not be able to turn off its checks.
     const std::filesystem::path before = std::filesystem::current_path();
     std::filesystem::current_path(user.file(""));
     const std::string usual = user.run({"-vinfo", "-show"}).output;
@@ -611,7 +611,7 @@ TEST_F(Requests, AreSignedWithSha256) {
     }
 }
 
-// Of what somebody types, Firefox takes the lower halves of UTF-16.
+// Firefox takes only the lower byte of each UTF-16 unit of a password that somebody types.
 TEST_F(Requests, TellWhenReadersTakeAPasswordForAnother) {
     const struct {
         std::string user, owner;

@@ -13,7 +13,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// What a terminal gets, beside the text.
+// The number of control characters that a terminal would get with the text.
 int controlCharactersIn(const std::string& text) {
     return static_cast<int>(std::ranges::count_if(text, [](char c) { return c != '\n' && (c & 0xE0) == 0; }));
 }

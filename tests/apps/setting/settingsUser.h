@@ -37,7 +37,7 @@ int useSheet(const quillmark::setting::StartOptions& options, const std::functio
 
 // Goes to a page of the sheet, by its position.
 QWidget& openPage(QWidget& sheet, int position);
-// As if the user chose the entry, or typed the text.
+// Do what happens when the user chooses the entry, or types the text.
 void choose(QWidget& window, const char* name, int entry);
 void type(QWidget& window, const char* name, const QString& text);
 // An answer for a dialog that asks for files.

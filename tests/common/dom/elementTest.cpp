@@ -109,7 +109,7 @@ TEST_F(Dom, ManyAttributesAreNoTrouble) {
     EXPECT_EQ(a->getAttribute(name(u"x96")).toString(), u"v1");
     EXPECT_EQ(a->getAttribute(name(u"x97")).toString(), u"v0");
 
-    // One that is set while there are few again is found among many.
+    // After most attributes were removed, a new one that is set twice exists only once.
     for (int i = 20; i < 100000; ++i) {
         a->removeAttribute(LxName(u"x" + LxUtil::toString(i)));
     }

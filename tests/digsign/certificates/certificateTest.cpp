@@ -257,7 +257,7 @@ TEST(Certificate, Pkcs12) {
         EXPECT_FALSE(loadPkcs12(certificate, withoutMac.output, "wrong"));
         EXPECT_TRUE(loadPkcs12(certificate, withoutMac.output, "secret"));
     }
-    // A container says itself how much work it makes.
+    // The file states itself how many rounds of work its password takes, here far too many.
     const auto* start = reinterpret_cast<const unsigned char*>(old.data());
     const quillmark::Pkcs12Owner endless(d2i_PKCS12(nullptr, &start, static_cast<long>(old.size())));
     const ASN1_INTEGER* rounds = nullptr;
@@ -296,7 +296,7 @@ TEST(Certificate, Pkcs12) {
     certificate.getSubject(types, names);
     EXPECT_THAT(names, ElementsAre("20910101000000Z"));
 
-    // Which of two keys in a container signs.
+    // When a file holds two keys, the one for signing is chosen, if both belong to the same person.
     using Subject = std::vector<TestNameEntry>;
     const auto issue = [](const Subject& subject, const char* usage, const char* until = "",
                           const TestIdentity* issuer = nullptr, const char* address = "office@example.com") {

@@ -51,7 +51,7 @@ std::string replyWith(const std::string& status, const std::string& token, bool 
 
 int parse(const std::string& reply, std::string* token = nullptr) {
     Bytes output(largestTimeStampToken);
-    // The copy has exactly the size of the reply, so that the sanitizer sees every read behind the end.
+    // The input has memory of exactly its size, so that the sanitizer sees every read behind the end.
     const Bytes input(reply.begin(), reply.end());
     const int length = parseTimeStampReply(input.data(), input.size(), output.data(), output.size());
     if (token && length > 0) {
@@ -71,8 +71,7 @@ TEST(Rfc3161, TokensAreAcceptedByOpenssl) {
     writeFile(folder.file("chain"), TestPki::intermediate().certificatePem());
     for (const int hashType : {1, 2}) {
         const PDFStdTimeStamp client(server.address(), "", "", hashType);
-        // Nonces are sent as they are, except for those whose first nine bits are equal: they are no legal
-        // INTEGER.
+        // Taken as they are: those with equal first nine bits are no legal INTEGER.
         for (const Bytes& nonce :
              {anyNonce, Bytes{0xFF, 0x80, 1, 2, 3, 4, 5, 6}, Bytes(8), Bytes{0x80, 0, 0, 0, 0, 0, 0, 1},
               Bytes{0, 0x80, 1, 1, 1, 1, 1, 1, 9, 9}}) {

@@ -256,8 +256,7 @@ TEST(Revocation, ListsAreJudged) {
          .extensions = {{"basicConstraints", "critical,CA:TRUE"}, {"keyUsage", "keyCertSign"}}});
     server.content = {.body = makeCrl(silent, {})};
     EXPECT_EQ(check(issueWith({lists(server.point())}, silent), {.issuer = &silent}), notChecked);
-    // A key that may sign certificates doesn't make its owner an authority. So a list of revoked authorities
-    // says nothing about this user.
+    // Its key may sign certificates. That alone makes no authority, which such a list is about.
     const TestIdentity user = issueWith({{"keyUsage", "keyCertSign"}, lists(server.point())});
     server.content = {.body = scope("onlyCA:TRUE")};
     EXPECT_EQ(check(user), notChecked);
@@ -268,8 +267,7 @@ TEST(Revocation, ListsAreJudged) {
     EXPECT_EQ(check(authority), notChecked);
 }
 
-// A list may have entries for several issuers: an entry names its issuer when that isn't the one of the entry
-// before.
+// An entry for another issuer than the last one names him.
 TEST(Revocation, ListsMayBeForSeveralIssuers) {
     ListServer server;
     const auto numbered = [&](const char* serial) {
@@ -350,8 +348,7 @@ TEST(Revocation, TheNextAddressIsTried) {
         right{.content = {.body = caList({})}};
     EXPECT_EQ(check(issueWith({lists(wrong.point() + "," + right.point())})), goodByList);
     EXPECT_EQ(check(issueWith({lists("URI:file:///dev/zero,URI:ftp://127.0.0.1/list")})), notChecked);
-    // The address stands in the third distribution point. The first names only who signs the list, the second
-    // a place relative to his name.
+    // Behind one that names only who signs the list, and one relative to his name.
     const std::string entry = tagged(0x30, tagged(0x06, "\x55\x04\x03") + tagged(0x0C, "x"));
     const std::string address = right.server.address("/My list\r\nX: y").replace(0, 4, "HTTP");
     const std::string points = tagged(0x30, tagged(0xA2, tagged(0xA4, tagged(0x30, tagged(0x31, entry))))) +
@@ -362,7 +359,7 @@ TEST(Revocation, TheNextAddressIsTried) {
     EXPECT_EQ(check(issueWith({lists(behind)})), goodByList);
     EXPECT_EQ(right.server.requests().back().target, "/My%20list%0D%0AX:%20y");
     EXPECT_EQ(check(issueWith({})), (Verdict{true, 0}));
-    // This certificate names a list, but no place where it could be.
+    // Names a list, but no place where it could be.
     EXPECT_EQ(check(issueWith({lists("DNS:lists.example")})), notChecked);
 }
 
@@ -380,13 +377,13 @@ TEST(Revocation, BadServersEndInTime) {
     server.content = {.silent = true};
     const std::size_t before = server.server.requests().size();
     {
-        const PDF_DigSign::CertificateEffort effort;  // while it exists, nobody is asked twice
+        const PDF_DigSign::CertificateEffort effort;  // in which nobody is asked twice
         EXPECT_EQ(check(identity), notChecked);
         EXPECT_EQ(check(identity), notChecked);
         EXPECT_EQ(check(issueWith({lists(server.point("/other"))})), notChecked);
         EXPECT_EQ(server.server.requests().size(), before + 1);
     }
-    // A silent server isn't asked again by another transport, nor for a list.
+    // Neither by another transport nor for a list.
     limits.limits.query = limits.limits.list;
     const TestExtension responder = {"authorityInfoAccess", "OCSP;URI:" + server.server.address("/ocsp")};
     EXPECT_EQ(check(issueWith({responder, lists(server.point())})), notChecked);
@@ -406,7 +403,7 @@ TEST(Revocation, BadServersEndInTime) {
     EXPECT_EQ(check(issueWith({lists(many)})), notChecked);
     EXPECT_EQ(check(issueWith({lists(good.point("/later"))})), notChecked);
     EXPECT_EQ(good.server.requests().size(), 1u);
-    EXPECT_EQ(check(other), goodByList);  // the list is known by now
+    EXPECT_EQ(check(other), goodByList);  // is known by now
 }
 
 TEST(Revocation, ListsHaveOneSizeTogether) {
@@ -443,7 +440,7 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(requestsAfter(0h), 5u);
 }
 
-// A check that doesn't read the cache still puts newer lists into it, for those who do.
+// Somebody who asks the server without looking into the cache renews the cache for others.
 TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
     const TemporaryFolder folder;
     ListServer server;
@@ -486,7 +483,7 @@ TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
         EXPECT_TRUE((std::filesystem::exists(kept) ? readFile(kept) : "") == step.keptAfterwards);
     }
 
-    // A responder may know of a revocation that the kept list doesn't have yet.
+    // A responder knows it before the list that was kept.
     const TestIdentity asked = issueWith({lists(server.point("/other")), responder.access()});
     const auto verdict = [&] { return check(asked, {.cacheFolder = folder.path().c_str()}); };
     responder.replayed = page;
@@ -511,7 +508,7 @@ TEST(Revocation, ServersMayBeBehindOthers) {
                                  .notAfter = end});
     };
     const char *const past = "20210101000000Z", *const future = "20490101000000Z";
-    // Both servers are behind one address, or each has its own.
+    // Behind one address, and at one each.
     for (const std::string& points : {here.point(), here.point() + "," + there.point()}) {
         const struct {
             const char* what;
@@ -654,8 +651,8 @@ while True:
     except OSError:
         pass
 )";
-    // The server sends nothing, half a message, an endless one, endless messages that nobody asked for, and
-    // endless references.
+    // Nothing, half a message, an endless one, endless messages that nobody asked for, and endless
+    // references.
     for (const auto& [once, again] : {std::pair("", ""),
                                       {"3020020101", ""},
                                       {"30847fffffff020101", "0000"},
@@ -677,7 +674,7 @@ TEST(Revocation, RespondersAreAsked) {
 
     EXPECT_EQ(check(identity), goodByOcsp);
     responder.replayed = responder.last;
-    EXPECT_EQ(check(identity), goodByList);  // the old answer is of no use, but the list is
+    EXPECT_EQ(check(identity), goodByList);  // of no use, but the list is
     responder.replayed.clear();
     responder.signer = &TestPki::intermediate();
     EXPECT_EQ(check(identity), goodByOcsp);
@@ -745,7 +742,7 @@ TEST(Revocation, ServersAreAskedOnceInAVerification) {
     EXPECT_EQ(server.server.requests().size(), 1u);
 }
 
-// Large authorities make their answers for a week.
+// Large authorities make them for a week.
 TEST(Revocation, AnswersWithoutNonceCountUntilTheirEnd) {
     Responder responder;
     responder.sendsNonce = false;
@@ -782,7 +779,7 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
     responder.madeBefore = 30 * 24 * 3600;
     const TestIdentity identity = issueWith({responder.access()});
     EXPECT_EQ(check(identity), notChecked);
-    EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);  // the answer was made later
+    EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);  // it was made later
     responder.validFor = 0;
     EXPECT_EQ(check(identity), goodByOcsp);
 }
@@ -806,7 +803,7 @@ TEST(Revocation, AnswersMustProveSomething) {
     }
 }
 
-// A responder whose own certificate was revoked isn't believed.
+// Whose key was stolen doesn't answer for himself.
 TEST(Revocation, RespondersMayBeRevoked) {
     Responder responder;
     ListServer server;
@@ -870,7 +867,8 @@ TEST(Revocation, OpensslAnswers) {
     writeFile(folder.file("key"), TestPki::ocspSigner().keyPem());
     writeFile(folder.file("index"),
               "V\t350101000000Z\t\t" + load(identity).getSerialHex() + "\tunknown\t/CN=Checked\n");
-    // Not waited for here: a connection without a request sends this program into an endless loop.
+    // The test doesn't connect to see whether the responder runs: a connection without a request sends
+    // openssl into an endless loop.
     const BackgroundTool responder(
         {"openssl", "ocsp", "-port", std::to_string(port), "-index", folder.file("index"), "-CA",
          folder.file("issuer"), "-rsigner", folder.file("signer"), "-rkey", folder.file("key")},
@@ -884,8 +882,7 @@ TEST(Revocation, OpensslAnswers) {
     EXPECT_EQ(verdict, goodByOcsp);
 }
 
-// Lists and responders are also asked about certificates that have expired meanwhile. A list may say that it
-// keeps no such certificates.
+// A certificate may have expired since the signature. A list may say that it no longer has such certificates.
 TEST(Revocation, ExpiredCertificatesAreRemembered) {
     ListServer server;
     Responder responder;
@@ -916,14 +913,14 @@ TEST(Revocation, ExpiredCertificatesAreRemembered) {
         EXPECT_EQ(check(listed, {.date = then}), verdict) << what;
     }
     EXPECT_EQ(check(asked, {.date = then}), goodByOcsp);
-    responder.status = V_OCSP_CERTSTATUS_REVOKED;  // revoked just now
+    responder.status = V_OCSP_CERTSTATUS_REVOKED;  // just now
     EXPECT_EQ(check(asked, {.date = then}), goodByOcsp);
     EXPECT_EQ(check(asked), revokedByOcsp);
-    responder.status = V_OCSP_CERTSTATUS_UNKNOWN;  // not known any more
+    responder.status = V_OCSP_CERTSTATUS_UNKNOWN;  // any more
     EXPECT_EQ(check(asked, {.date = then}), notChecked);
     EXPECT_EQ(check(issueWith({responder.access()}), {.date = then}), revokedByOcsp);
 
-    // The authority of a certificate may have expired, too, and still answers.
+    // The authority has expired, too, but still answers.
     const TestIdentity former = issueCertificate({.subject = {{"CN", "Former authority"}},
                                                   .extensions = {{"basicConstraints", "critical,CA:TRUE"}},
                                                   .notBefore = "20200101000000Z",
@@ -967,7 +964,7 @@ TEST(Revocation, ChainsAreChecked) {
     EXPECT_EQ(chain.front().getValid(), 1);
 }
 
-// An authority has a new key, and signs all lists with it. There may be separate lists for each key, and
+// Its key has changed, and it signs all lists with the new one. There may be separate lists for each key, and
 // somebody on the way to the server could exchange them.
 TEST(Revocation, AnotherKeyOfTheAuthorityMaySignLists) {
     ListServer server, rootServer;

@@ -10,7 +10,7 @@ using PDF_DigSign::PDFStdTimeStamp;
 
 namespace {
 
-// As another program's client gets it from the server.
+// A token as another program gets it from the server.
 std::string tokenFrom(const TimeStampServer& server, const std::string& content) {
     const std::vector<unsigned char> data(content.begin(), content.end()), nonce(8, 1);
     std::vector<unsigned char> token;

@@ -131,7 +131,7 @@ TEST(AttachedFiles, FailuresChangeNothing) {
     EXPECT_FALSE(open.editor.outputFileAttachmentFile(operation, "/dev/full"));
     EXPECT_FALSE(open.editor.outputFileAttachmentFile(created, folder.file("kept").c_str()));
 
-    // What can't be decoded isn't the file.
+    // Content that can't be decoded isn't handed out as the file.
     OpenEditor damaged(attached("/Filter/FlateDecode", "no compressed data"));
     CAnnotsOperation& broken = damaged.editor.findFirstAnnot(1);
     EXPECT_TRUE(broken.getFAttachData(read));

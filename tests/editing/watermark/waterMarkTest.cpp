@@ -295,7 +295,7 @@ TEST(WaterMark, CanBeForTheScreenOrForPrintOnly) {
             it.SetPrint(isPrinted);
         });
         ASSERT_TRUE(result.isDone);
-        // This reader shows and prints the same.
+        // The program that draws the page can't tell the screen from paper.
         EXPECT_EQ(colorAt(picture(result.bytes, 1), 92, 47), isViewed || isPrinted ? green : white);
         const TemporaryFolder folder;
         writeFile(folder.file("in.pdf"), result.bytes);
@@ -352,7 +352,7 @@ TEST(WaterMark, CanBeAPdfPage) {
         ASSERT_TRUE(result.isDone) << result.failure;
         const std::string shown = picture(result.bytes, 1);
         EXPECT_EQ(colorAt(shown, 108, 47), opacity == 1 ? red : "ff7f7f");
-        // What lies on each other in the mark doesn't mix.
+        // Overlapping parts of the mark don't shine through each other.
         EXPECT_EQ(colorAt(shown, 92, 47), opacity == 1 ? green : "7fff7f");
     }
     EXPECT_FALSE(stamp(

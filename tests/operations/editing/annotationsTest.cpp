@@ -211,7 +211,7 @@ TEST(Annotations, HaveFiles) {
     EXPECT_EQ(file.writeAttachedFile(folder.file("b.bin")), 0);
     EXPECT_EQ(readFile(folder.file("b.bin")), "");
 
-    // One that can't be unpacked.
+    // An attached file that can't be unpacked.
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3].insert(pdf.objects[3].size() - 2,
                           "/Annots[<</Subtype/FileAttachment/Rect[0 0 9 9]/FS<</F(x)/EF<</F 50 0 R>>>>>>]");

@@ -63,7 +63,7 @@ std::string source() {
     return pdf.build();
 }
 
-// As far as somebody can look into it who has the password.
+// The file with everything unpacked that somebody with the password can read.
 std::string unpacked(const std::string& file, const std::string& password) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), file);

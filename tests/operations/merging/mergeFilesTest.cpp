@@ -352,7 +352,7 @@ TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
     EXPECT_THAT(picture, testing::AllOf(HasSubstr("/AP"), HasSubstr("/F 68"), HasSubstr("/Rect [0 0 9 9 ]")));
     EXPECT_EQ(a.str(), signedFile);
 
-    // So it can be signed anew.
+    // The merged document can be signed anew.
     Signing how;
     how.field = "New";
     EXPECT_EQ(complaintsAbout(sign(plainFile, how), 1), "");

@@ -120,7 +120,7 @@ TEST(Signing, KeepsTheOrderOfSigning) {
     EXPECT_EQ(certificates[0].getHash(), certInfo(TestPki::signer()).getHash());
 }
 
-// What was read keeps what it says. What only the file can tell is gone with the document.
+// A QmDigsignInfo keeps what was read from the file. What only the file can tell is gone with the document.
 TEST(Signing, IsToldByTheOpenDocumentAlone) {
     const std::string file = sign(PdfBuilder::withPages(1).build());
     QmDigsignInfo ofClosed, ofFormer;

@@ -135,7 +135,7 @@ TEST(Fax, OthersDecodeWhatItWrites) {
         const std::vector<DotPicture> seen = pdfImages(path);
         ASSERT_EQ(seen.size(), objects.size());
         for (std::size_t i = 0; i < seen.size(); ++i) {
-            // What the judge gives is black where the sample is 0 in gray.
+            // The other program's picture is black where the sample is 0 in gray.
             const DotPicture expected = i % 2 == 0 ? page : DotPicture(columns, 60, page.bits, 0);
             EXPECT_TRUE(seen[i] == expected) << columns << ", picture " << i;
         }
@@ -296,7 +296,7 @@ TEST(Fax, LargeNumbersEndAtTheLimit) {
     }
 }
 
-// What other programs wrote, as far as the files are there.
+// Pictures that other programs wrote, if the files are there.
 TEST(Fax, ReadsPicturesOfRealFiles) {
     const std::string folder = QUILLMARK_CORPUS;
     if (!std::filesystem::exists(folder + "/pdfjs-issue13372.pdf")) {

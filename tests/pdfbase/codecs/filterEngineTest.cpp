@@ -303,7 +303,7 @@ TEST(MemoryBlock, GrowsInSteps) {
     EXPECT_EQ(FtCMemBlockRead(&block, read, 11), 2);
     EXPECT_EQ(FtCMemBlockRead(&block, read, 11), 0);
 
-    // What can't be held changes nothing.
+    // Data that the block can't hold changes nothing.
     const FtCMemBlockTD before = block;
     EXPECT_EQ(FtCMemBlockAppend(&block, read, -1), 2);
     EXPECT_EQ(FtCMemBlockAppend(&block, read, INT_MAX), 2);

@@ -51,7 +51,7 @@ std::string fieldsOf(PDFDocument& document) {
 
 }  // namespace
 
-// Who deletes the notes of one page leaves those of its copy alone. The second copies of both pages share the
+// Deleting the notes of a page doesn't touch those of its copy. The second copies of both pages share the
 // second copy of their field.
 TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
     PdfBuilder pdf = textPages("A", 2);
@@ -128,7 +128,8 @@ TEST(AddedPages, ShareWhatTheSameFileHas) {
         EXPECT_EQ(countOf(file, "/Type /Font"), c.fonts);
         EXPECT_EQ(wordsOf(file), "A1 A2 A1 A2 ");
     }
-    // What each was given since has the same number, and is its own.
+    // Two documents of the same file each get a new object. Both objects have the same number, and both are
+    // kept.
     LoadedFile copies[] = {LoadedFile(first.build()), LoadedFile(first.build())};
     PDFDocument both;
     for (LoadedFile& copy : copies) {

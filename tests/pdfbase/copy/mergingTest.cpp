@@ -444,7 +444,7 @@ TEST(Merging, HiddenLayersStayHidden) {
     }
 }
 
-// They say what device colours mean, for all pages.
+// Output intents say what device colours mean on all pages, so they are only kept when all sources agree.
 TEST(Merging, OutputIntentsThatAllSourcesShare) {
     const auto fileWith = [](const std::string& profile, const std::string& filter) {
         PdfBuilder pdf = textPages("A", 1);

@@ -41,7 +41,7 @@ TEST(PutObject, CopiesEachObjectOnce) {
         EXPECT_EQ(countOf(file, "(shared)"), 1);
         EXPECT_EQ(countOf(file, "(named twice)"), 1);
         EXPECT_EQ(countOf(file, "/Type /Font"), incremental ? 1 : 2);  // an update has the own one as it was
-        // What only leads to the surroundings stays behind.
+        // References that only lead to the object's surroundings are left out.
         const std::string copy = objectWith(file, "(shared)");
         EXPECT_NE(copy.find("/Parent null"), std::string::npos) << copy;
         EXPECT_NE(copy.find("/Numbers [1 2 ]"), std::string::npos) << copy;

@@ -110,7 +110,7 @@ TEST(OpenedDocument, GetsAPageTreeForAllReaders) {
     }
 }
 
-// What was signed must go on looking as it did, unless all of it is written anew.
+// A signed document must go on looking as it did, unless all of it is written anew.
 TEST(OpenedDocument, LeavesWhatIsSigned) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.wrongOffsets[4] = 3;  // the contents, which some readers don't find
@@ -128,7 +128,7 @@ TEST(OpenedDocument, LeavesWhatIsSigned) {
     }
 }
 
-// Not in each page of a new tree.
+// A new page tree doesn't repeat a large inherited value in each page.
 TEST(OpenedDocument, KeepsOnceWhatPagesInherit) {
     const std::string large = "/X(" + std::string(100'000, 'x') + ")";
     PdfBuilder pdf = PdfBuilder::withPages(50);
@@ -139,7 +139,7 @@ TEST(OpenedDocument, KeepsOnceWhatPagesInherit) {
     EXPECT_LT(saved(source.document.document(), false).size(), 3 * large.size());
 }
 
-// Otherwise it takes minutes.
+// Such a document takes minutes if the page is read again for each place.
 TEST(OpenedDocument, TakesAPageOnceThatComesOften) {
     constexpr int many = 20'000;
     std::string kids, parts;
@@ -156,7 +156,7 @@ TEST(OpenedDocument, TakesAPageOnceThatComesOften) {
     }
 }
 
-// Also where a save writes everything anew.
+// Contents that some readers don't find are kept, even when a save writes everything anew.
 TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
     const PdfBuilder plain = PdfBuilder::withPages(1);
     PdfBuilder blank = plain;

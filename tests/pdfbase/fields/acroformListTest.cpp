@@ -125,7 +125,8 @@ TEST(PDFAcroformList, EndsOnHostileTrees) {
     deep.objects[first + depth] = "<</FT/Sig/T(end)>>";
     EXPECT_EQ(Opened(deep.build()).fields.size(), 1);
 
-    // One name of megabytes, above many fields or that of each. The first ones have it.
+    // A name of several megabytes, which stands above many fields or belongs to each of them. Only the first
+    // fields get it, so that memory suffices.
     for (const auto& [above, own] : {std::pair("/T 99 0 R", "/T(a)"), {"", "/T 99 0 R"}}) {
         PdfBuilder longName = PdfBuilder::withPages(1);
         longName.objects[1] = catalog;

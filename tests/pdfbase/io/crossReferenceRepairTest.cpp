@@ -104,7 +104,7 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
     }
 }
 
-// Whoever writes the document anew would lose them.
+// Single objects that the cross references don't lead to would be lost when the document is written anew.
 TEST(CrossReferenceRepair, FindsSingleObjects) {
     PdfBuilder builder = twoPages();
     builder.wrongOffsets[6] = 3;  // the contents of the second page

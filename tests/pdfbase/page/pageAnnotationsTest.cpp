@@ -28,7 +28,8 @@ struct Annotated {
         return pdf.build();
     }
 
-    // Of the listed ones; 0 for one that the page holds directly.
+    // The object numbers of the annotations that the page lists for editing; 0 for one that it holds
+    // directly.
     std::vector<unsigned> listed() {
         std::vector<unsigned> numbers;
         for (FilterIterator it = page->beginAnnotations(); it != page->endAnnotation(); ++it) {

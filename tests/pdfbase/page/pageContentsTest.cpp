@@ -108,7 +108,7 @@ TEST(PageResources, OneNameForEachReference) {
     PDFDictionary* const dictionary = resources.getResources();
     EXPECT_EQ(objectAs<PDFDictionary>(dictionary->getValueOf("/XObject"))->size(), 1);
 
-    // What is there already counts, also behind references.
+    // Names that the resources have already are taken into account, also behind references.
     const auto fonts = makeObject<PDFDictionary>();
     fonts->put("/F0", seven.get());
     fonts->put("/Im0", eight.get());

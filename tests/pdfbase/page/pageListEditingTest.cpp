@@ -64,7 +64,7 @@ TEST(PageListEditing, FollowsAPlainList) {
             const int b = any(list.size());
             ASSERT_TRUE(pages.edit(any(list.size() < 3 ? 1 : 4), a, b));
             ASSERT_EQ(document.getPageNum(), static_cast<int>(list.size()));
-            // What leads to a page goes on finding it.
+            // A field that names a page goes on finding it.
             const int number = any(list.size()) + 1;
             PDFAcroform field(&document);
             field.setPageIndirect(objectAs<PDFIndirect>(document.getPage(number)->getPageIndObj()));

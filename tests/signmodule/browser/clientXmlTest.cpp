@@ -24,7 +24,7 @@ std::string utf8(const WynWString& text) {
     return result.str();
 }
 
-// What a reader of the reply finds.
+// The value that another program finds in the reply.
 std::string valueOf(const WynWString& reply, const std::string& path) {
     const ToolResult result = runTool({"xmllint", "--xpath", "string(" + path + ")", "-"}, utf8(reply));
     EXPECT_EQ(result.exitCode, 0) << utf8(reply);
@@ -94,7 +94,7 @@ TEST(ClientXml, ReadsRequests) {
     }
 }
 
-// One object serves all visitors of a page.
+// The same WynClientXml serves all visitors of a page, one after the other.
 TEST(ClientXml, ForgetsTheRequestBefore) {
     WynClientXml client;
     for (const char* const time : {"20260307090501", ""}) {

@@ -14,7 +14,7 @@
 // A profile with "DATE" in place of each date.
 std::string withoutDates(std::string profile);
 
-// What an operation with an output came to.
+// The outcome of an operation: its code and its output.
 struct Written {
     PdfDigSigSub::WynErrCode code;
     std::string bytes;

@@ -49,7 +49,7 @@ protected:
         return {code, output.str()};
     }
 
-    // What a signer or a time-stamping authority makes of the target.
+    // The signature or time stamp that somebody else makes for the target.
     std::string signatureFor(const std::string& bytes, WynSignDataType type,
                              const std::vector<std::string>& more = {}) const {
         if (type == WYN_DATA_TIME_STAMP) {
@@ -113,7 +113,7 @@ TEST_F(SignElsewhere, GivesValidSignatures) {
                             testing::HasSubstr("Signature is Valid."));
             }
 
-            // What was appended in the meantime stays.
+            // Changes that were appended in the meantime stay.
             const std::string later = withFields(dummy.bytes, {u"Later"});
             ASSERT_GT(later.size(), dummy.bytes.size());
             const Written both = embed(later, signature);
@@ -261,7 +261,7 @@ TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
         EXPECT_EQ(embed(dummy, signatureFor(target(dummy).bytes, WYN_DATA_CADES)).code, 0);
     }
 
-    // What is signed already can't be written anew.
+    // A document that is signed already can't be written anew.
     PdfBuilder later;
     later.objects[500] = longStream.objects[10];
     SigningJob second(certificateOf(TestPki::secondSigner()));
@@ -272,7 +272,7 @@ TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
     EXPECT_NE(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(), "");
 }
 
-// What single programs make of odd files is no reason to refuse them, nor to write them anew.
+// Odd files are neither refused nor written anew only because a single program misunderstands them.
 TEST_F(SignElsewhere, KeepsOddDocumentsAsTheyAre) {
     const auto pageWith = [](const std::string& entries) {
         PdfBuilder builder = PdfBuilder::withPages(2);
@@ -307,7 +307,7 @@ TEST_F(SignElsewhere, KeepsOddDocumentsAsTheyAre) {
     }
 }
 
-// What real authorities give out needs more than the usual room.
+// The certificates of real authorities may need more than the usual room.
 TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     const auto large = [](const char* name, const TestIdentity* issuer, const char* purpose,
                           std::size_t size) {

@@ -96,7 +96,8 @@ TEST_F(InspectDocuments, NumberTheirSignatures) {
         return output.str();
     };
     EXPECT_TRUE(extract(&WynModule::getDocVersionPdf, 1) == once);
-    // What somebody changed isn't what was signed. A signature of an unknown kind may be one.
+    // A changed document isn't handed out as the signed version. With a signature of an unknown kind it is,
+    // because nobody can tell that it was changed.
     for (const std::string& whole : {once, file}) {
         std::string changed = whole;
         changed[12] ^= 1;

@@ -1,4 +1,4 @@
-// What a protected document lets people do who have no password of its owner.
+// The rights of people who open a protected document without the owner's password.
 #include <gmock/gmock.h>
 
 #include "operations/settings/fileInfo.h"

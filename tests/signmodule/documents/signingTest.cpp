@@ -61,9 +61,9 @@ TEST_F(SignDocuments, PutDamagedCrossReferencesInOrder) {
     EXPECT_EQ(verify(twice, 1), WYN_VERIFY_MODIFIED);
     EXPECT_EQ(verify(twice, 2), WYN_VERIFY_VALID);
 
-    // What other programs have signed after such damage can be judged, too.
+    // Signatures can be judged even when the cross references were damaged after signing.
     EXPECT_EQ(verifyAll(damaged(once)), WYN_VERIFY_MODIFIED);
-    // Of a file that was cut off nobody knows.
+    // A file that was cut off may have lost its signatures, so there is no verdict.
     std::string cut = once.substr(0, once.rfind("/ByteRange") + 60);
     for (std::size_t at; (at = cut.find("startxref")) != std::string::npos;) {
         cut.replace(at, 5, "other");
@@ -471,7 +471,7 @@ TEST_F(SignDocuments, JudgeTheSignersChain) {
                                  .issuer = &issuer,
                                  .extensions = {{"crlDistributionPoints", "URI:" + server.address(target)}}});
     };
-    // One that has revoked every certificate it is asked about.
+    // A responder that says of every certificate that it was revoked.
     const TemporaryFolder folder;
     writeFile(folder.file("issuer"), TestPki::intermediate().certificatePem());
     writeFile(folder.file("signer"), TestPki::ocspSigner().certificatePem());

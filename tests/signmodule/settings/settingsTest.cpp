@@ -278,7 +278,7 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     }
     writeFile(file, good);
 
-    // So is a good one, when what is saved came from a failure to load another.
+    // A good file is put aside, too, when it is replaced after another file couldn't be loaded.
     const std::string elsewhere = folder.file("other.xml");
     EXPECT_EQ(module.loadSetting(elsewhere.c_str()), WYN_ERROR_LOAD_SETTINGS);
     module.save();
@@ -295,7 +295,8 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     EXPECT_NE(readFile(elsewhere), good);
     EXPECT_EQ(readFile(file), good);
 
-    // What another program has saved meanwhile is replaced only by who knows of it.
+    // Settings that another program has saved meanwhile aren't replaced at first. The failure tells of them,
+    // so that a second save may replace them.
     writeFile(elsewhere, good);
     EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
     EXPECT_EQ(readFile(elsewhere), good);

@@ -1,4 +1,4 @@
-// What other programs sign, in all the ways that are in use.
+// Signatures of other programs, in all the ways that are in use.
 
 #include <gmock/gmock.h>
 
@@ -157,7 +157,7 @@ TEST_F(HonestSignatures, OfPdfBoxInProtectedDocuments) {
     }
 }
 
-// Where a document has a form, pdfsig puts the new field only onto the page.
+// When a document has a form already, pdfsig puts the new field only onto the page.
 TEST_F(HonestSignatures, OfPdfsig) {
     const std::string keys = "sql:" + folder.path();
     PdfBuilder builder = PdfBuilder::withPages(1);

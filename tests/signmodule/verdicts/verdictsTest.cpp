@@ -72,7 +72,7 @@ protected:
         }
         const int verdict = found.signature == WYN_VERIFY_NONE ? found.timeStamp : found.signature;
         EXPECT_EQ(isAccepted, verdict == WYN_VERIFY_VALID || verdict == WYN_VERIFY_MODIFIED);
-        // The check after signing agrees, too.
+        // The function that checks a file after signing asks the same judge, too.
         const std::size_t object = file.rfind('\n', file.rfind(" 0 obj", file.rfind("/Contents <"))) + 1;
         EXPECT_EQ(PDF_Base::isValidSignatureAt(input, static_cast<std::int64_t>(object)), isAccepted);
         return found;
@@ -200,7 +200,7 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
                               {{authority, {}, named}, {authority, {}, named}});
     };
     const Make token = [](const std::string& content) { return makeTimeStampToken(sha256(content)); };
-    // A value of indefinite length, whose end is marked by two zeros.
+    // A signature that states no length of its own: two zeros mark its end.
     const Make indefinite = [&](const std::string& content) {
         const std::string der = by({{signer}})(content);
         return "\x30\x80" + der.substr(4) + std::string(2, '\0');
@@ -265,8 +265,8 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     const TestIdentity& signer = TestPki::signer();
     const TestIdentity twin = twinOf(signer.key.get());
     const std::string own = sign(plain), foreign = signedWith(by({{signer}}));
-    // Our own signatures name the signer's certificate; those of other programs needn't.
-    for (const auto& [file, verdict] : {std::pair(own, WYN_VERIFY_INVALID), {foreign, WYN_VERIFY_VALID}}) {
+    for (const auto& [file, verdict] :
+         {std::pair(own, WYN_VERIFY_INVALID), {foreign, WYN_VERIFY_VALID}}) {  // others needn't name theirs
         const std::size_t start = file.rfind("/Contents <") + 11, end = file.find('>', start);
         const std::string digits =
             hexDigits(withCertificate(PDF_Base::readHexText(file.substr(start, end - start), false), twin));
@@ -315,11 +315,11 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     }
 }
 
-// A key can be computed so that a value fits which was there before. Nobody needs to know its private key.
+// Nobody needs to know the private key of either.
 TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
     for (const bool isLarger : {false, true}) {
         const std::string file = signedWith([&](const std::string& content) {
-            // With this key, the value fits every text.
+            // With it, this value fits every text.
             const TestIdentity other = twinOf(dsaKeyFrom(1, isLarger).get());
             return withCertificate(by({{TestPki::signer()}})(content), other, "\x30\6\2\1\1\2\1\1");
         });
@@ -405,7 +405,7 @@ TEST_F(Verdicts, OnEdwardsKeys) {
               WYN_VERIFY_INVALID);
 }
 
-// The contents of the hole aren't signed, and some notes show the text of another object.
+// Nobody signs what stands in the hole, and some notes show the text of another object.
 TEST_F(Verdicts, OnNotesThatShowTheValue) {
     const struct {
         const char* what;
@@ -493,7 +493,7 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
     EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_INVALID);
 }
 
-// Long forms have thousands of fields.
+// Long forms have thousands of them.
 TEST_F(Verdicts, OnSignaturesThatNameManyFields) {
     std::string names;
     for (int number = 0; number < 5000; ++number) {
@@ -512,7 +512,7 @@ TEST_F(Verdicts, OnSignaturesThatNameManyFields) {
     }
 }
 
-// What was signed can be taken for the signed part of another file.
+// Signed contents may be passed off as the signed part of another file.
 TEST_F(Verdicts, OnContentsThatStandForOthers) {
     // The first 320 bytes of the two files that the world knows for their common SHA-1 digest. In front of
     // them stands a picture's dictionary.
@@ -585,7 +585,7 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         signWhole(file);
         EXPECT_EQ(judge(file.bytes).signature, verdict) << text;
     }
-    // Signing such a file makes one without the header.
+    // When we sign such a file, the signed one lacks the header.
     EXPECT_EQ(judge(sign(beginningWith("Content-Type: text/html\r\n\r\n").bytes)), Expected());
     // The digest of the first one reads "&0&RPd`'<iH,Qnv^c>wF", which somebody may have signed as a text.
     for (const auto& [text, verdict] : {std::pair("725529657", PDF_Base::SignatureVerdict::INVALID),
@@ -634,7 +634,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // A text in the signature states another range over as many bytes, as if the hole had been elsewhere.
+    // Another range over as many bytes, as of a signature whose hole was elsewhere.
     const auto withOtherRange = [](std::size_t difference) {
         SignedFile file;
         file.addField(std::string(detachedEntries) + "/Reason(/ByteRange [0 1 20001 999999])");
@@ -643,8 +643,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // Puts a text behind the references, at a distance of the hole's length: a file without the hole has its
-    // references there.
+    // Behind the references, as far as the hole is long: there they lie in a file without it.
     const auto withSecondReferences = [](const std::string& text) {
         SignedFile file;
         file.addField();
@@ -685,7 +684,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // A signature whose range stands in front of the hole, with other entries behind the hole.
+    // A file whose signature dictionary has these last entries behind the hole, and /ByteRange in front of
+    // it.
     const auto withLastEntries = [](const std::string& last) {
         SignedFile file;
         file.addField("/X" + std::string(40, ' ') + detachedEntries);
@@ -821,7 +821,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     EXPECT_EQ(module.signatureVerify(twice, 1, nullptr, nullptr), modified);
     EXPECT_EQ(module.signatureVerify(twice, 2, nullptr, nullptr), invalid);
 
-    // An update may also delete both objects.
+    // Or delete both.
     SignedFile deleted;
     deleted.bytes = pages.build(PdfBuilder::XREF_STREAM);
     deleted.sign();
@@ -1123,8 +1123,7 @@ TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
     EXPECT_EQ(module.allVerify(input, 0, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_TRUE(module.examine(input, 0, nullptr, nullptr).hasUnreadableSignature);
 
-    // Neither value is a signature, but libcrypto would need half a second to find that out when a key is on
-    // such a curve.
+    // Neither is a signature, but libcrypto would need half a second to see it when keys are on such a curve.
     for (const auto& [endOfPrime, expected] :
          {std::pair('\1', WYN_VERIFY_ERROR), {'\3', WYN_VERIFY_INVALID}}) {
         const std::string prime = '\x1F' + std::string(81, '\0') + endOfPrime;
@@ -1139,7 +1138,7 @@ TEST_F(Verdicts, OnEveryChangedByte) {
     file.sign();
     for (std::size_t at = 0; at < file.bytes.size(); ++at) {
         if (at == file.hole) {
-            at += holeSize - 1000;  // only the end of the hole is changed, which stays empty
+            at += holeSize - 1000;  // of the hole only the end, which stays empty
         }
         std::string changed = file.bytes;
         changed[at] ^= 1;
@@ -1168,7 +1167,7 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
     EXPECT_EQ(report.signatures()[299]->signerNames.subjectCN, report.fields[0].signerNames.subjectCN);
 }
 
-// Listing the signatures reads the text of each one.
+// Listing the signatures means reading the text of each.
 TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     const HurriedClock clock(100);
     SignedFile file;
@@ -1195,7 +1194,7 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     }
 }
 
-// Each value is compared with the bytes around the hole.
+// Each is compared with what stands around the hole.
 TEST_F(Verdicts, OnManyValuesForOneHole) {
     const HurriedClock clock(100);
     constexpr int count = 20;
@@ -1222,7 +1221,7 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
     }
 }
 
-// Each signature covers the whole file.
+// Each covers the whole file.
 TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     const HurriedClock clock(25);
     constexpr int count = 100;
@@ -1239,7 +1238,7 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
                                           std::string(40, ' ') + ">>";
     }
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
-    // The bytes in front of all signatures are read once.
+    // A long text in front of all signatures is read only once; behind them, it is read for each.
     for (const auto& [longText, last] : {std::pair(1000, WYN_VERIFY_ERROR), {50, WYN_VERIFY_INVALID}}) {
         PdfBuilder whole = builder;
         whole.objects[longText] = '(' + std::string(16'000'000, 'x') + ')';
