@@ -18,9 +18,8 @@ bool hasByteRange(PDFDocument& document, PDFDictionary& field) {
 
 bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field) {
     auto* const value = entry<PDFDictionary>(&field, "/V", &document);
-    return value &&
-           (value->getValueOf("/ByteRange") || value->isType(PDFName("/Sig")) ||
-            value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", &document) == "/Sig");
+    return value && (value->getValueOf("/ByteRange") || value->isType(PDFName("/Sig")) ||
+                     value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", &document) == "/Sig");
 }
 
 // The /ByteRange of a signature is never in compressed data, and searching the file for this word is quick.
