@@ -155,16 +155,16 @@ FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& want
 
 void writeAttachedFile(PDFAnnotation& annotation, const OLFileSpecTD& wanted, const FileChange& change) {
     PDFDocument& document = *annotation.getDoc();
-    PDFSmartPtr<PDFDictionary> specification(specificationOf(annotation));
     OLFileSpecTD before;
-    if (specification) {
-        readFileNames(specification.get(), &document, before);
-    } else {
-        // A specification that is only a string is replaced by a dictionary.
+    readFileNames(entry(annotation.getAnnotDictionary().get(), "/FS", &document), &document, before);
+    OLFileSpecTD names = withNames(wanted, before);
+    PDFSmartPtr<PDFDictionary> specification(specificationOf(annotation));
+    if (!specification) {
+        // A specification that is only a string is replaced by a dictionary, which has no names yet.
         specification = makeObject<PDFDictionary>("/Filespec");
         annotation.setValue("/FS", document.addObject(specification.get()).get(), true);
+        before = {};
     }
-    OLFileSpecTD names = withNames(wanted, before);
     if (names.mask == 0 && change.embedded) {
         // Some readers hand out none of a document's files when one of them has no name.
         names.mask = OLFileSpecTD::FILE_NAME;

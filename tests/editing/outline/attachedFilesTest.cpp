@@ -110,6 +110,21 @@ TEST(AttachedFiles, NamesAndKeys) {
     }
 }
 
+// An annotation may name a file elsewhere by a mere string. Its name stays when it gets a content.
+TEST(AttachedFiles, KeepTheNameOfAFileElsewhere) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[10 0 R]>>";
+    pdf.objects[10] = "<</Subtype/FileAttachment/Rect[0 0 9 9]/FS(report.txt)>>";
+    OpenEditor open(pdf.build());
+    AnnotFAttach file = fileOf("", "content");
+    file.mask = 0;
+    EXPECT_TRUE(open.editor.findFirstAnnot(1).setFAttachData(file));
+    OpenEditor again(open.write());
+    EXPECT_TRUE(again.editor.findFirstAnnot(1).getFAttachData(file));
+    EXPECT_EQ(file.fileName, "report.txt");
+    EXPECT_EQ(contentOf(file), "content");
+}
+
 TEST(AttachedFiles, FailuresChangeNothing) {
     OpenEditor open(attached("", "old content"));
     CAnnotsOperation& operation = open.editor.findFirstAnnot(1);
