@@ -131,7 +131,7 @@ public:
     void resetRGBColorStroke() { resetGrayStroke(); }
     void resetCMYKColorFill();
     void resetCMYKColorStroke();
-    void outputColorNumbers(const Color& color, float tint);  // without an operator; the tint has no effect
+    void outputColorNumbers(const Color& color, float tint);  // writes no operator; the tint has no effect
     static bool compareColors(const Color& first, const Color& second) { return first.equals(second); }
 
     // --- shapes (shapes.cpp). rectangle() and drawTextField() paint; the others make a path to stroke or
@@ -232,10 +232,10 @@ private:
     };
     // The position of text, in the units that its matrix maps to the page.
     struct TextPosition {
-        std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // of the line, as the viewer has it
-        double shownX = 0;                                  // how far text has come since
+        std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // the matrix of the line, as the viewer has it
+        double shownX = 0;                                  // how far the text shown since then goes
         double shownY = 0;
-        double gapX = 0;  // by how much the matrix is ahead of the line's true beginning
+        double gapX = 0;  // how far the matrix is beyond the true beginning of the line
         double gapY = 0;
 
         void move(double x, double y);

@@ -30,7 +30,7 @@ public:
     PDFContents(PDFDocument* document, int page, const Rectangle& box);
     ~PDFContents() override;
 
-    PageResources* getResources() const override { return resources_.get(); }  // of the page
+    PageResources* getResources() const override { return resources_.get(); }  // the resources of the page
 
     // The stream that outputContents() would add at this moment, but without the end of the graphics state
     // that the constructor saves. Take it into a PDFSmartPtr.

@@ -41,7 +41,7 @@ public:
     float borderWidthBottom = 0;
     bool useVariableBorders = false;            // draw each side by itself
     Color backgroundColor = Color(0, 0, 0, 0);  // none
-    int rotation;                               // of the page that the box stands for
+    int rotation;                               // the rotation of the page that the box stands for
 };
 
 }  // namespace PDF_Base

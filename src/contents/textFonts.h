@@ -43,7 +43,7 @@ private:
     struct Face {
         std::u16string family;
         int weight;
-        Font font;  // only measures
+        Font font;  // used for measuring only
     };
     struct Shown {
         std::size_t face;

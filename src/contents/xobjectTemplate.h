@@ -44,7 +44,7 @@ public:
     // Adds the object to the template's own resources, and returns its name there.
     PDFName showImport();
 
-    // The natural size of what it shows; 0 when that has none.
+    // The natural size of the picture or page that the template shows; 0 when it has none.
     virtual float getOriginHeight() const { return 0; }
     virtual float getOriginWidth() const { return 0; }
 

@@ -11,7 +11,7 @@ namespace qmf {
 // An installed face that can be embedded, as fontconfig describes it.
 struct FaceFile {
     std::string path;
-    int index = 0;  // in a collection of fonts
+    int index = 0;  // the position of the face in a collection of fonts
     std::string family;
     int weight = 400;
     int width = 100;

@@ -128,8 +128,8 @@ FS_FONTSIGNATURE InstalledFace::signature() const {
 }
 
 bool InstalledFace::hasSerifs() const {
-    constexpr int latinText = 2, firstWithoutSerifs = 11, lastWithoutSerifs = 15;  // of PANOSE
-    constexpr int sansSerif = 8;                                                   // of the family classes
+    constexpr int latinText = 2, firstWithoutSerifs = 11, lastWithoutSerifs = 15;  // values of PANOSE
+    constexpr int sansSerif = 8;                                                   // a class of font families
     const TT_OS2* const os2 = os2Table(handles_->face.get());
     if (!os2) {
         return true;

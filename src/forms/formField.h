@@ -113,7 +113,7 @@ enum SignatureTextBits : int {
 struct AppearanceFlaws {
     bool isTextCut = false;  // the text doesn't fit
     bool lacksCharacters = false;
-    bool isOutsidePage = false;  // at least in part
+    bool isOutsidePage = false;  // at least a part of the field lies outside the page
 };
 
 // A signature field and the signature that is being prepared for it. setSigKey() begins the signature. Before

@@ -30,9 +30,9 @@ bool isBlank(char16_t unit) {
 // A part of a paragraph that is divided only when it is wider than a line: a word with the blanks behind it.
 struct Piece {
     int begin, end;
-    int wordWidth;  // without the blanks
+    int wordWidth;  // the width without the blanks at the end
     int width;
-    int wholeWidth;  // up to the next blank, when the piece begins a word; else as wordWidth
+    int wholeWidth;  // the width up to the next blank, if the piece begins a word; else wordWidth
 };
 
 struct Paragraph {
@@ -123,7 +123,7 @@ struct Wrapped {
     std::vector<UnicodeString> lines;
     bool isComplete = true;
     bool hasBrokenWords = false;
-    bool hasPartedWords = false;  // at places where a line may end
+    bool hasPartedWords = false;  // some line ends within a word, where that is allowed
 };
 
 // Divides the paragraphs into lines. With `keepsWords`, a word that may be parted, as at a hyphen, rather
@@ -237,7 +237,7 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
 }
 
 TextBlock inOneLine(const UnicodeString& text, TextFonts& fonts, float size) {
-    constexpr float widest = 1'000'000;  // in units of the size
+    constexpr float widest = 1'000'000;  // times the size
     return fitText({text}, fonts, widest * size, size, {size, size, true});
 }
 

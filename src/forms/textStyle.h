@@ -24,7 +24,7 @@ PDF_Base::PL_ColorTD rgb(std::span<const float> components);
 
 // The default appearance of a field's text, which a file has as "/Helv 12 Tf 0 0 1 rg".
 struct TextStyle {
-    std::string font;  // its name in the form's resources, with the slash
+    std::string font;  // the name of the font in the form's resources, with the slash
     float size = 0;    // 0: as large as fits
     PDF_Base::PL_ColorTD color;
 };

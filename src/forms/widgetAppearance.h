@@ -54,9 +54,9 @@ void drawText(PDF_Base::PDFContentByte& canvas, const PDF_Base::PL_ColorTD& colo
 // The contents of a visible signature, from the back to the front. All texts have gone through shownText().
 struct WidgetAppearance : WidgetFrame {
     bool hasPen = false;
-    PDF_Base::Mark* graphic = nullptr;      // in the left half; alone it has all the place
+    PDF_Base::Mark* graphic = nullptr;      // stands in the left half, or everywhere when there are no lines
     icu::UnicodeString name;                // shown large when there is no graphic
-    std::vector<icu::UnicodeString> lines;  // in the right half; alone they have all the place
+    std::vector<icu::UnicodeString> lines;  // stand in the right half, or everywhere when there is no graphic
     std::u16string fontFamily;              // empty: the usual one
     int fontWeight = 400;
     float fontSize = 0;  // 0: as large as fits

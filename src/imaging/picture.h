@@ -37,7 +37,7 @@ struct Picture {
     // How viewers have to turn the points, as cameras and scanners note it: 1 not at all, 3 upside down, 6 a
     // quarter clockwise, 8 a quarter counterclockwise; 2, 4, 5 and 7 are mirrored.
     int orientation = 1;
-    int bits = 8;  // of a component: 1, 2, 4, 8 or 16
+    int bits = 8;  // 1, 2, 4, 8 or 16 bits for each component
     GS_ColorSpace colorSpace = GS_RGB;
     GS_CompressionType compression = GS_PLAIN;
     GS_Predictor predictor = GS_NO_PREDICTOR;

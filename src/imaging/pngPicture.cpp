@@ -308,7 +308,7 @@ Picture readPng(Bytes file, std::size_t limit) {
     const std::size_t rowLength = rowBytes(picture.columns, bitsPerPoint);
     const std::size_t rows = static_cast<std::size_t>(picture.rows);
     if (rowLength * rows > plausibleSize(packed)) {
-        refuseCutFile();  // before memory for a whole picture is taken
+        refuseCutFile();  // refused before memory for a whole picture is taken
     }
     if (!chunks.interlaced && chunks.depth <= 8 && !hasAlphaChannel && !expands &&
         isExact(chunks, rows, rowLength + 1)) {

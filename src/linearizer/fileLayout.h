@@ -42,7 +42,8 @@ public:
 
     unsigned parametersNumber = 0;  // the lowest number in the front
     unsigned hintsNumber = 0;
-    unsigned frontReferencesNumber = 0;  // of the cross-reference streams, when there are any
+    // This and the next are numbers of cross-reference streams, if there are any.
+    unsigned frontReferencesNumber = 0;
     unsigned mainReferencesNumber = 0;
     unsigned size = 0;  // one above the highest number
 

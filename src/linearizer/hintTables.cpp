@@ -239,7 +239,7 @@ private:
 
     const FileLayout& layout_;
     const Sections& sections_;
-    std::vector<Number> positions_;  // of the items, and the end of the last one
+    std::vector<Number> positions_;  // the positions of the items, and the end of the last one
     HintTables hints_;
 };
 

@@ -375,9 +375,9 @@ private:
 
     // All positions count from the header.
     std::int64_t headerLength_ = 0;
-    std::int64_t frontPosition_ = 0;  // of the first cross references
+    std::int64_t frontPosition_ = 0;  // the position of the first cross references
     std::int64_t frontLength_ = 0;    // the hint stream stands behind it
-    std::int64_t firstRow_ = 0;       // in the main cross references
+    std::int64_t firstRow_ = 0;       // the position of the first row in the main cross references
     std::int64_t fileLength_ = 0;
     std::string front_;
     std::string hintStream_;

@@ -122,7 +122,7 @@ struct CPDFLinearizer::Job {
 
     std::string sourcePath;  // empty for a stream
     OpenedDocument source;
-    std::shared_ptr<Linearization> arrangement;  // that of the last output
+    std::shared_ptr<Linearization> arrangement;  // the arrangement of the last output
 
     PDF_Base::OutputRequest request;
     bool isRequestRefused = false;

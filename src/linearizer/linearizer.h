@@ -17,7 +17,7 @@ namespace PDF_Linearizer {
 enum PDFSTATE : std::int32_t {
     LINEARIZER_OPEN = 100,
     LINEARIZER_UNSUPPORTED = 101,     // a version, security handler or cipher that we don't know
-    LINEARIZER_NOT_READABLE = 102,    // or it has no pages
+    LINEARIZER_NOT_READABLE = 102,    // the source can't be read, or has no pages
     LINEARIZER_OPEN_OPTIMIZED = 103,  // open, and optimised already
     LINEARIZER_LOCKED = 104,          // the password, or key and certificate, doesn't fit
 };
@@ -26,14 +26,14 @@ enum PDFSTATE : std::int32_t {
 enum PDFLinearizeState : std::int32_t {
     LINEARIZE_DONE = 0,
     LINEARIZE_ONTO_SOURCE = 1,
-    LINEARIZE_NOT_WRITTEN = 2,  // also a file of 4 GiB or more, before its first byte
+    LINEARIZE_NOT_WRITTEN = 2,  // writing failed, or the file would reach 4 GiB: then nothing is written
     LINEARIZE_NOT_PROTECTED = 3,
 };
 
 // The errors of CPDFLinearizer, thrown by value.
 enum PDFLinearizeErr : std::int32_t {
-    LINEARIZE_SOURCE_FAILED = 1,  // or there is no source
-    LINEARIZE_ERROR = 8,          // anything else
+    LINEARIZE_SOURCE_FAILED = 1,  // the source can't be read, or there is none
+    LINEARIZE_ERROR = 8,          // any other error
 };
 
 // Protection by passwords or for certificates, with the rights that are denied.
@@ -44,7 +44,7 @@ struct B_EncryptionTD {
     };
 
     PdfCommon::DeniedRights denied;        // for documents with passwords
-    unsigned char ownerPassword[33] = {};  // at most 32 bytes, then zeros
+    unsigned char ownerPassword[33] = {};  // at most 32 bytes, and zeros behind them
     unsigned char userPassword[33] = {};
     std::int32_t keyLength = 0;  // 40 or 128 bits
     bool encryptMetadata = true;

@@ -37,8 +37,8 @@ public:
         std::uint32_t firstReference = 0;
         std::uint32_t referenceCount = 0;
         PageUse use = PageUse::other;
-        bool exists = false;  // if not, references to it are written as null
-        bool isPage = false;  // also outside the page tree
+        bool exists = false;  // if false, references to the object are written as null
+        bool isPage = false;  // true also for a page outside the page tree
         bool isStream = false;
         bool isSignature = false;
     };

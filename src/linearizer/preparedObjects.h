@@ -32,7 +32,7 @@ private:
     struct PagePlace {
         std::size_t inherited;    // a place in `inherited_`
         IndirectObj original;     // a page that the tree names again has the entries of the first one
-        IndirectObj parent = {};  // only when the page gets a new one
+        IndirectObj parent = {};  // set only when the page gets a new parent
     };
     struct Node;
 

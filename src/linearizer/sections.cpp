@@ -316,7 +316,7 @@ private:
     Sections sections_;
     std::vector<Place> places_;
     std::vector<std::uint32_t> owners_;  // the page of each object that only one page uses
-    Objects found_;                      // these objects, in the order in which they were found
+    Objects found_;                      // the objects that the walks from the pages found, in this order
     std::vector<std::uint32_t> seen_;    // the last walk that reached each object
     std::uint32_t walkNumber_ = 0;
     std::size_t steps_ = 0;

@@ -31,7 +31,7 @@ enum WATERMARK_IMAGE_TYPE : std::int32_t;
 // empty, for a signature that is made elsewhere.
 enum DUMMY_SIGN_TYPE : std::int32_t {
     SIGN_REAL = -1,
-    SIGN_DUMMY = 0,  // with the description's /SubFilter
+    SIGN_DUMMY = 0,  // the kind of signature is that of the description's /SubFilter
     SIGN_DUMMY_PKCS7_SHA1 = 1,
     SIGN_DUMMY_CADES = 2,
     SIGN_DUMMY_TIME_STAMP = 3,

@@ -49,7 +49,7 @@ struct OLFileSpecTD {
     std::string macName;
     std::string dosName;
     std::string unixName;
-    std::string subtype;  // of an embedded file
+    std::string subtype;  // the type of an embedded file
     std::shared_ptr<std::istream> contentStream;
     std::shared_ptr<std::istream> contentStream2;
     std::int64_t contentLength = 0;  // -1 when there is a file that can't be read

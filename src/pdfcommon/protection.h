@@ -51,7 +51,7 @@ static_assert(sizeof(PassWordTD) == 40);
 // The keys that open a protected document. A key that doesn't fit the kind of protection has no effect.
 struct DocumentKey {
     std::string password = {};
-    CryptoHandle privateKey = 0;  // of a recipient; needs his certificate, too
+    CryptoHandle privateKey = 0;  // a recipient's key, which works only together with his certificate
     CryptoHandle certificate = 0;
 };
 
@@ -73,10 +73,11 @@ enum SourcePasswords : std::int32_t {
 struct EncryptOptionTD {
     PassWordTD ownerPassword;
     PassWordTD userPassword;
-    std::int32_t permissions = 60;     // /P; in a request, the bits of the rights. -4 grants all
-    std::int32_t keyLength = 40;       // in bits
-    std::int32_t revision = 2;         // of the security handler; 0 when unknown
-    std::int32_t encryptMetadata = 1;  // 0: everybody can read title and author in them
+    std::int32_t permissions = 60;  // /P; in a request, the bits of the rights. -4 grants all
+    std::int32_t keyLength = 40;    // in bits
+    std::int32_t revision = 2;      // the revision of the security handler; 0 when unknown
+    // 0 leaves the metadata plain: everybody can read title and author there.
+    std::int32_t encryptMetadata = 1;
     std::int32_t sourcePasswords = KEEP_NO_PASSWORD;
     std::int32_t method = METHOD_RC4;
     const Recipient* recipients = nullptr;  // used instead of passwords when forRecipients is 1

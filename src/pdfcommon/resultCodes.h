@@ -12,7 +12,7 @@ enum ResultCode : std::int32_t {
     RESULT_NOT_WRITTEN = 1003,
     RESULT_NOT_OPENED = 1005,
     RESULT_OWNER_PASSWORD = 3002,
-    RESULT_NO_MEMORY = 5000,  // or there is no document
+    RESULT_NO_MEMORY = 5000,  // there is no memory, or no document
     RESULT_PASSWORD = 5002,
     RESULT_PAGE_NUMBER = 5006,
 };

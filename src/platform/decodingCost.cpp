@@ -16,7 +16,7 @@ namespace quillmark {
 
 namespace {
 
-constexpr int deepest = 8;  // levels of strings in pieces within strings in pieces; deeper ones aren't joined
+constexpr int deepest = 8;  // strings in pieces may hold others; they are joined down to this level
 
 // The cost of reading a compressed point, which takes a square root in the field. The root takes the longer,
 // the more often 2 divides the prime less one.
@@ -44,7 +44,7 @@ std::int64_t costOfNumber(std::int64_t bytes) {
 // some such bytes as they are. `relativeNames` counts the places of revocation lists that are named relative
 // to an issuer: [1] in [0].
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
-    constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // of a curve without a name
+    constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // precedes the field of an unnamed curve
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
     std::int64_t cost = 0;
     const auto* at = reinterpret_cast<const unsigned char*>(der.data());

@@ -30,7 +30,7 @@ std::string folderOf(const std::string& path) {
 
 struct Target {
     std::string path;
-    int openDescriptor = -1;  // of this process, when the path names one (/dev/stdout)
+    int openDescriptor = -1;  // set when the path names an open file of this process, such as /dev/stdout
 };
 
 // Follows symbolic links one by one. The last link may point to a file that does not exist yet, and the links

@@ -49,7 +49,7 @@ struct HttpFailure {
                       // followed, or too many redirects
         connection,   // unknown host, nobody listens, no common TLS
         timeLimit,    // the limit for connect, idle or whole was reached
-        certificate,  // not trusted, or of another host
+        certificate,  // the server's certificate isn't trusted, or belongs to another host
         noHttp,       // connected, but no valid HTTP answer came
         cutOff,       // the reply ended early or its body was malformed
         tooLarge,     // more than limits.bodyBytes

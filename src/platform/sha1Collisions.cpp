@@ -7,7 +7,7 @@
 // Patterns and their names are those of S. Manuel, "Classification and generation of disturbance vectors for
 // collision attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".
 
-#define OPENSSL_SUPPRESS_DEPRECATED  // for the state between two blocks
+#define OPENSSL_SUPPRESS_DEPRECATED  // only deprecated functions show the state between two blocks
 
 #include "platform/sha1Collisions.h"
 

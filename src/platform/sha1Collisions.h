@@ -25,7 +25,7 @@ public:
     Sha1Collisions& operator=(const Sha1Collisions&) = delete;
 
     void add(std::string_view data);
-    bool found();  // in everything that was added
+    bool found();  // whether such data was among all that was added
 
 private:
     void search(std::string_view blocks);

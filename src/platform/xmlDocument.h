@@ -36,14 +36,14 @@ public:
     friend bool operator==(XmlNode, XmlNode) = default;
 
     Kind kind() const;
-    std::string name() const;  // of an element, processing instruction or entity; else empty
+    std::string name() const;  // the name of an element, processing instruction or entity; else empty
     std::string namespaceUri() const;
     std::u16string text() const;  // all text and CDATA below it; for a node without children, its own content
 
     XmlNode parent() const;  // none for the root element
     XmlNode firstChild() const;
     XmlNode nextSibling() const;
-    std::vector<XmlNode> children() const;                          // of every kind, in order
+    std::vector<XmlNode> children() const;                          // children of every kind, in order
     std::vector<XmlNode> descendants(std::string_view name) const;  // elements, in document order
 
     // The attributes in order, except that namespace declarations come first.
@@ -76,7 +76,7 @@ struct XmlError {
 
 struct XmlLoading {
     bool allowDoctype = false;    // never set this for a text that comes from a peer
-    bool dropBlankTexts = false;  // text nodes of blanks only, such as indentation
+    bool dropBlankTexts = false;  // leaves out texts that are only blanks, such as indentation
     // Put the texts of entities in place of the references; works only with allowDoctype. External entities
     // are empty.
     bool expandEntities = false;

@@ -52,7 +52,8 @@ struct CconvCharset {
     std::vector<quillmark::DifferenceTables> differenceTables;  // one list for each of the other sets
     const quillmark::CharsetRegistry* registry = nullptr;
 
-    const quillmark::CodeSet* findCodeSet(std::uint32_t setId) const;  // only among this charset's sets
+    // Searches only the sets of this charset.
+    const quillmark::CodeSet* findCodeSet(std::uint32_t setId) const;
 };
 
 namespace quillmark {

@@ -43,7 +43,8 @@ std::int64_t readAll(LxMemStream& stream) {
 
 int main() {
     constexpr std::int64_t mebibyte = 1 << 20;
-    // Without keeping first: the peak of the process's memory never falls again.
+    // The stream that doesn't keep its data comes first, because the peak of the process's memory never falls
+    // again.
     for (const bool keep : {false, true}) {
         Zeros zeros(256 * mebibyte);
         std::istream source(&zeros);

@@ -12,7 +12,7 @@ namespace quillmark::client {
 // trusted.
 struct SigningLink {
     std::string server;     // address of the server's application
-    std::string sessionId;  // by which the server knows the document
+    std::string sessionId;  // the server knows the document by this text
     std::string hash;       // the digest to sign, in hexadecimal digits; usually the server tells it later
     std::array<unsigned char, 256> digest{};  // the bytes of `hash`
     int digestLength = 0;

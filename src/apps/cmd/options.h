@@ -28,7 +28,7 @@ struct Option {
     Target target = {};
 
     std::span<const Choice> choices = {};
-    bool takesSeveral = false;  // of the choices; each then has a line of its own in the help
+    bool takesSeveral = false;  // several choices may be given; the help has a line for each choice
     // Whether a value that isn't among the choices is an error, not only a warning: a kind of protection, a
     // time stamp or a check that somebody asked for must not be left out.
     bool isStrict = false;

@@ -180,7 +180,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }
-        if (!task.terminals.input) {  // else the user forgot to name the input: an old result stays
+        if (!task.terminals.input) {  // at a terminal, the user forgot to name the input: an old result stays
             output.discard();
         }
     }

@@ -36,7 +36,8 @@ private:
     // Called when the user pressed one of the three buttons.
     void changeGraphic();
 
-    QMPlexaCP::QmCertInfo certificate_;  // from the store; empty when the setting names none that can sign
+    // The setting's certificate in the store; empty when none there can sign.
+    QMPlexaCP::QmCertInfo certificate_;
     CertificateProposal proposal_;
 
     LineLabel* line_;

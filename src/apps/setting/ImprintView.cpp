@@ -13,7 +13,7 @@ using certui::text;
 
 namespace {
 
-constexpr int side = 72;  // of the view, in logical pixels
+constexpr int side = 72;  // the width and height of the view, in logical pixels
 constexpr int margin = 2;
 constexpr int pictureSide = side - 2 * margin;
 constexpr int decodedMegabytes = 128;  // a hostile picture may claim any size

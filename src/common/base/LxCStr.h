@@ -27,7 +27,7 @@ public:
 
 private:
     mutable std::string bytes_;
-    mutable std::string encoding_;         // of bytes_; empty before the first conversion
+    mutable std::string encoding_;         // the encoding of bytes_; empty before the first conversion
     mutable icu::UnicodeString snapshot_;  // the text that bytes_ was made from
 };
 

@@ -12,7 +12,7 @@ public:
     enum TraversalOrder {
         PRE_ORDER = 1,
         POST_ORDER = 2,
-        PRE_AND_POST_ORDER = 3,  // reports nodes once that have no children and are no elements
+        PRE_AND_POST_ORDER = 3,  // reports a node twice, but once if it has no children and is no element
     };
 
     LxTreeIterator() = default;

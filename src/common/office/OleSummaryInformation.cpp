@@ -113,7 +113,7 @@ int OleSummaryInformation::getSummaryInformation() {
 }
 
 int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
-    const bool isTime = (id >= 10 && id <= 13) || id == 17;  // or it is the thumbnail
+    const bool isTime = (id >= 10 && id <= 13) || id == 17;  // the thumbnail (17) is left out, too
     if (isDocumentSummary_ || !content_ || id < 2 || id > 19 || isTime) {
         return -1;
     }

@@ -8,7 +8,7 @@
 namespace TrelCommon {
 
 constexpr std::uint32_t memberSignature = 0x04034B50;
-constexpr std::uint32_t sizesSignature = 0x08074B50;  // of a record behind a member that has its sizes
+constexpr std::uint32_t sizesSignature = 0x08074B50;  // begins a record with the sizes of a member
 constexpr std::uint32_t directoryRecordSignature = 0x02014B50;
 constexpr std::uint32_t endSignature = 0x06054B50;
 constexpr std::size_t directoryRecordSize = 46;

@@ -270,7 +270,8 @@ LxMemStreamBuf::pos_type LxMemStreamBuf::seekoff(off_type offset, ios_base::seek
     if (direction == ios_base::cur) {
         base = which == ios_base::in ? readPosition() : writePosition();
         if (offset == 0) {
-            return pos_type(moveTo(base, which));  // only asks for the position: works for cut off data
+            // Only the position is asked for: missing data doesn't matter.
+            return pos_type(moveTo(base, which));
         }
     } else if (direction == ios_base::end) {
         base = length();

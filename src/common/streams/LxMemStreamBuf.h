@@ -46,7 +46,7 @@ public:
     // Moves behind the text if it stands at the read position. With length 0 the text is a C string. When the
     // result is false, the position stays.
     bool skipSeek(const char* pattern, unsigned int length);
-    void seekEOL();  // to the start of the next line that isn't empty
+    void seekEOL();  // moves to the start of the next line that isn't empty
 
     unsigned int getRemains() const { return static_cast<unsigned int>(egptr() - gptr()); }
     // Gives the next bytes in one piece, at most a block, and moves behind them; 0 at the end.
@@ -103,7 +103,7 @@ private:
 
     std::deque<std::unique_ptr<char[]>> blocks_;  // all full but the last
     std::size_t used_ = 0;                        // valid bytes of the last block
-    std::deque<Source> sources_;                  // as long as there are any, the last block is full, too
+    std::deque<Source> sources_;                  // while there are sources, the last block is full, too
     std::size_t readBlock_ = 0;                   // the block of the get area, if there is one
     std::size_t writeBlock_ = 0;                  // the same for the put area
     unsigned int blockSize_;

@@ -15,8 +15,9 @@ public:
     ~LxDataUri() override;
 
     const UnicodeString& getMediaType() const { return mediaType_; }  // empty when no parameters follow it
-    int getDataPos() const { return dataPosition_; }   // index into the text; -1 when there is no data
-    int getPageNumber() const { return pageNumber_; }  // from a parameter "page"; 0 when there is none
+    int getDataPos() const { return dataPosition_; }  // index into the text; -1 when there is no data
+    // The value of the parameter "page"; 0 when there is none.
+    int getPageNumber() const { return pageNumber_; }
 
 private:
     void init();

@@ -179,7 +179,7 @@ UnicodeString resolveAgainstUri(UnicodeString base, UnicodeString reference, boo
         up = takeLeadingDots(reference);
     } else if (reference.charAt(0) == u'/' && reference.charAt(1) != u'/') {
         reference.remove(0, 1);
-        up = base.length();  // to the root
+        up = base.length();  // goes up to the root
     }
     if (!inUrlForm) {
         reference = escape(reference);

@@ -27,7 +27,7 @@ public:
     LxValue(LxNameEnum name) : content_(name) {}
     LxValue(LxName name) : content_(static_cast<LxNameEnum>(name)) {}
     LxValue(const icu::UnicodeString& text) : content_(text) {}
-    LxValue(const LxColor& color);  // of class integer, or compound when it has a profile
+    LxValue(const LxColor& color);  // a value of class integer, or compound when the colour has a profile
     explicit LxValue(LxNamedValueMap* map);
     explicit LxValue(LxRCObject* object);
 
@@ -73,7 +73,7 @@ private:
         bool operator==(const Compound&) const = default;
     };
 
-    static constexpr unsigned char storageClasses[] = {0, 1, 2, 3, 4, 5, 7};  // by alternative
+    static constexpr unsigned char storageClasses[] = {0, 1, 2, 3, 4, 5, 7};  // those of the alternatives
     std::variant<std::monostate, long, double, LxNameEnum, icu::UnicodeString, LxPtr<LxRCObject>, Compound>
         content_;
     bool isColor_ = false;

@@ -63,7 +63,7 @@ private:
         none,
         outputSet,
         started,
-        prefixesSet,   // for the next element, which already has its scope
+        prefixesSet,   // prefixes are set for the next element, which already has its scope
         startTagOpen,  // attributes may follow
         content,
     };

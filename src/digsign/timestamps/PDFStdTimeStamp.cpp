@@ -23,7 +23,7 @@ public:
     std::string url, userId, password;
     int hashType;
     std::string failure;
-    Bytes token;  // of the last request
+    Bytes token;  // the token of the last request
 };
 
 namespace {

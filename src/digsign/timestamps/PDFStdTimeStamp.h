@@ -31,7 +31,7 @@ public:
     std::string warning() const override;  // no server is asked
     virtual ~PDFStdTimeStamp();
 
-    std::vector<PDFCert> certificates() const;  // those in the last token, that of its authority first
+    std::vector<PDFCert> certificates() const;  // the certificates in the last token, the authority's first
 
     PDFStdTimeStampImpl* getStdTimeStampImpl() const;
 

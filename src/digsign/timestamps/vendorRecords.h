@@ -41,7 +41,7 @@ struct PfuTokenInformation {
     char serial[300];
     char time[260];
     char receipt[820];
-    std::int32_t certificates;  // how many the token holds
+    std::int32_t certificates;  // the number of certificates in the token
     char reserved3[8192];
 };
 
@@ -91,7 +91,7 @@ struct AmanoOutput {
 };
 
 struct AmanoInformation {
-    std::int32_t size;  // of this record, set by the caller
+    std::int32_t size;  // the size of this record, set by the caller
     char reserved1[132];
     char algorithm[256];
     std::int32_t digestLength;

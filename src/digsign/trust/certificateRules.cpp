@@ -37,14 +37,14 @@ bool isForDocuments(const ASN1_OBJECT* usage) {
 // may be worth, or are unknown here.
 bool isInformative(const ASN1_OCTET_STRING* qcStatements) {
     constexpr std::string_view informative[] = {
-        "1.3.6.1.5.5.7.11.1",  // how its name is to be read
+        "1.3.6.1.5.5.7.11.1",  // how the owner's name is to be read
         "1.3.6.1.5.5.7.11.2",
-        "0.4.0.1862.1.1",  // qualified
-        "0.4.0.1862.1.3",  // how long its papers are kept
-        "0.4.0.1862.1.4",  // with its key in a device
-        "0.4.0.1862.1.5",  // where its terms are
-        "0.4.0.1862.1.6",  // for a signature, a seal or a web site, as its usages say, too
-        "0.4.0.1862.1.7",  // by the law of a country
+        "0.4.0.1862.1.1",  // the certificate is qualified
+        "0.4.0.1862.1.3",  // how long the authority keeps its records
+        "0.4.0.1862.1.4",  // the key is in a secure device
+        "0.4.0.1862.1.5",  // where the authority's terms can be read
+        "0.4.0.1862.1.6",  // whether it is for signatures, seals or web sites, which its usages tell, too
+        "0.4.0.1862.1.7",  // the country whose law counts
     };
     constexpr std::size_t mostBytes = 10'000;  // honest statements have a few hundred
     const auto bytes = quillmark::bytesOfAsn1(qcStatements);
@@ -87,7 +87,7 @@ bool hasWeakKey(const X509& certificate) {
         return false;  // nobody signs with such a key, and checking it can take long
     }
     if (kind != EVP_PKEY_RSA && kind != EVP_PKEY_RSA_PSS) {
-        constexpr int smallestStrength = 80;  // that of the smallest RSA key
+        constexpr int smallestStrength = 80;  // the strength of the smallest RSA key that is accepted
         const quillmark::CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(
             key ? EVP_PKEY_CTX_new_from_pkey(nullptr, const_cast<EVP_PKEY*>(key), nullptr) : nullptr);
         // libcrypto's check comes last: it computes with numbers of any size.

@@ -20,17 +20,19 @@ struct RevocationList {
     };
 
     std::unique_ptr<const std::string> content = nullptr;  // in DER
-    quillmark::X509CrlOwner head = nullptr;  // the list without its entries; null: not signed by the issuer
-    std::vector<Entry> entries = {};         // for the issuer's own certificates, by serial number
-    bool isFetched = false;                  // fetched just now, or newer than the fetched list
+    // The list without its entries; null when the issuer hasn't signed the list.
+    quillmark::X509CrlOwner head = nullptr;
+    // The entries for the issuer's own certificates, by serial number.
+    std::vector<Entry> entries = {};
+    bool isFetched = false;  // fetched just now, or newer than the fetched list
 };
 
 // A folder with the lists of the last hours, each in a file named after its address. Without a folder there
 // is no cache: nothing is kept and nothing found.
 class ListCache {
 public:
-    // `onlyReplace` is for callers that want new lists: they find none here, but replace those that others
-    // would find.
+    // `onlyReplace` is for callers that want newly fetched lists: find() gives them none, and keep() only
+    // replaces a list that the folder already has.
     enum class Use { all, onlyReplace };
     ListCache(const char* folder, Use use);
 
@@ -65,8 +67,8 @@ enum class ListVerdict { useless, notRevoked, revoked };
 // Whether the list states its own address, and the certificate names this address for its lists.
 bool isPlacedFor(const X509& certificate, const X509_CRL& list);
 
-// Whether the certificate is revoked, or was at that time. `useless`: outdated or not a complete list for
-// such a certificate.
+// Whether the certificate is revoked, or was at that time. The list is `useless` when it is outdated, or
+// isn't complete for such certificates.
 ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,
                    const RevocationTime& time);
 

@@ -104,7 +104,7 @@ RevocationSources respondersOf(const X509& certificate) {
     for (int place = -1; (place = X509_get_ext_by_NID(&certificate, NID_info_access, place)) >= 0;) {
         X509_EXTENSION* const extension = X509_get_ext(&certificate, place);
         const std::string content = quillmark::copyOfAsn1(X509_EXTENSION_get_data(extension));
-        result.areNamed |= content.find(ocsp) != content.npos;  // also in a damaged extension
+        result.areNamed |= content.find(ocsp) != content.npos;  // a damaged extension counts, too
         const quillmark::CryptoOwner<AUTHORITY_INFO_ACCESS, AUTHORITY_INFO_ACCESS_free> access(
             static_cast<AUTHORITY_INFO_ACCESS*>(X509V3_EXT_d2i(extension)));
         for (int index = 0; index < sk_ACCESS_DESCRIPTION_num(access.get()); ++index) {

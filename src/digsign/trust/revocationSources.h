@@ -20,15 +20,16 @@ constexpr std::int64_t clockTolerance = 3900;
 
 // The time at which a certificate must not have been revoked.
 struct RevocationTime {
-    std::optional<std::int64_t> date = {};  // none: now
+    std::optional<std::int64_t> date = {};  // empty for the present time
     // For the certificate of a time-stamping authority: when it made the time stamp. This stamp stays good
     // when the authority was revoked later because it closed or has a new key.
     std::optional<std::int64_t> stamp = {};
 };
 
 struct Revocation {
-    std::optional<std::int64_t> since, invalid;  // invalid: the key may have been stolen then
-    long reason = -1;                            // as in a list; -1: none stated
+    std::optional<std::int64_t> since, invalid;  // `invalid`: since when the key may have been in other hands
+    // The number that revocation lists use; -1 when no reason is stated.
+    long reason = -1;
     bool countsAt(const RevocationTime& time) const;
 };
 

@@ -68,7 +68,7 @@ public:
     std::string getTimeStampType() const;  // as in "SHA-2(256bit)"
     bool getTimeStampCerts(std::vector<PDFCert>& certificates) const;
 
-    int getPageNum() const;  // of the field, from 1; 0 for a signature on no page
+    int getPageNum() const;  // the page of the field, from 1; 0 for a signature on no page
     PDF_Acroform::CSigField* getSigPtr() const;
     PDF_Base::PDFAcroform* getAcroform() const;
     PDF_Base::PDFAcroform* getSigDict() const;

@@ -28,11 +28,11 @@ struct ParsedSignature {
     PDF_Acroform::CSigField* signatureField = nullptr;
     PDF_Base::PDFAcroform* field = nullptr;
     PDF_Base::PDFDocument* document = nullptr;
-    std::unique_ptr<PDF_Base::PDFAcroform> dictionary;  // of the signature
+    std::unique_ptr<PDF_Base::PDFAcroform> dictionary;  // the dictionary of the signature
     std::shared_ptr<const PDF_Base::DocumentSignature> value;
     std::optional<DocumentPermission> permission;
 
-    bool isPfuSignature = false;  // of the PFU service: only its library can check the token
+    bool isPfuSignature = false;  // the time stamp is one of the PFU service: only its library can check it
 
     bool isSigned() const { return parsed && dictionary; }
 

@@ -99,7 +99,8 @@ private:
     int write(Save&& save) const;
 
     std::shared_ptr<PDF_Base::OpenedDocument> source_;  // null when the source is no document
-    PDF_Base::OutputRequest request_;                   // without protection, which `security_` has
+    // The request without its protection, which is in `security_`.
+    PDF_Base::OutputRequest request_;
     std::optional<PdfCommon::EncryptOptionTD> security_;
     bool arePermissionsReady_ = false;
     std::string version_;          // the header that SetPDFVersion() got

@@ -129,15 +129,17 @@ public:
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool setPDFUserInfo(const std::string& bytes);
     const char* getPDFUserInfo();
-    bool setAnnotAPLang(const PDF_Base::APLangType& language);  // for stamps; at first the user's language
+    bool setAnnotAPLang(const PDF_Base::APLangType& language);  // the language of stamps; at first the user's
 
     // --- protection. The setters return false, with nothing changed, for a request that can't be met: a key
-    // length other than 40 and 128 bits, an unknown revision, a password to keep that isn't known. They also
-    // return false when the output will be plain, because neither passwords nor restrictions were asked for.
+    // length other than 40 and 128 bits, an unknown revision, or a password that is to be kept but isn't
+    // known. They also return false when the output will be plain, because neither passwords nor restrictions
+    // were asked for.
 
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option);
-    // Sets the protection, too. From then on, SetDestEncryptOption() takes permissions as ready values of /P.
+    // Sets the protection, too. Afterwards, SetDestEncryptOption() writes the permissions that it gets into
+    // /P as they are.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
     bool GetEncryptionTD(PdfCommon::EncryptionTD& encryption);
     // Adds an entry to the /Encrypt dictionary, which is written when the output is protected. False for the

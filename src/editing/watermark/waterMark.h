@@ -101,7 +101,8 @@ public:
     void SetTransp(const float& opacity) { opacity_ = opacity; }  // 0 to 1
     // Repeats the mark over its area, from the lower left on.
     void SetBgTiling(const bool& isTiled) { isTiled_ = isTiled; }
-    void setPatternSize(const float& width, const float& height);  // of a tile; by default the mark's size
+    // The size of a tile; by default that of the mark.
+    void setPatternSize(const float& width, const float& height);
     // Whether the mark is seen on the screen, and on paper. Viewers that can't tell the two apart show it
     // when either is set.
     void SetView(const bool& isViewed) { isViewed_ = isViewed; }

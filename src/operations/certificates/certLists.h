@@ -19,7 +19,7 @@ public:
     void add(const QmCertInfo& certificate);
     bool empty() const;
     int size() const;
-    const QmCertInfo& operator[](int index) const;  // which must be below size()
+    const QmCertInfo& operator[](int index) const;  // the index must be below size()
 
 private:
     std::vector<QmCertInfo> certificates_;
@@ -36,7 +36,7 @@ public:
     void add(const std::string& text);
     bool empty() const;
     int size() const;
-    const std::string& operator[](int index) const;  // which must be below size()
+    const std::string& operator[](int index) const;  // the index must be below size()
 
 private:
     std::vector<std::string> texts_;

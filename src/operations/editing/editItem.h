@@ -9,10 +9,10 @@ namespace QMPlexaCP {
 
 struct qm_EditItem;
 
-// A list of edits for QmToolkit::editPDF(), which makes them in the order in which they were recorded. So
-// each page number counts the pages that there are after the edits before it; indices stay with their
-// bookmarks. The list belongs to no document and never changes by being applied. An annotation that was read
-// from a document is found again in another copy of the same file.
+// A list of edits for QmToolkit::editPDF(), which makes them in the order in which they were recorded. So a
+// page number counts the pages as the earlier edits of the list have left them; a bookmark keeps its index.
+// The list belongs to no document, and may be applied several times. An annotation that was read from a
+// document is found again in another copy of the same file.
 //
 // Pages count from 1. Places and sizes are as the reader sees the page, in points from its lower left corner.
 class QMPLEXACP_EXPORT QmEditItem {

@@ -32,7 +32,7 @@ void EditingContext::attach(PDF_Base::PDFDocument& document) {
 
 void EditingContext::close() {
     known_.clear();
-    editor_.reset();  // before the document
+    editor_.reset();  // the editor must end before the document
     document_.reset();
     *this = EditingContext();
 }

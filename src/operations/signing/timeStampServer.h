@@ -20,14 +20,14 @@ struct qm_TimeStamp {
     std::string url;
     std::string userId;
     std::string password;
-    std::string failure = {}, warning = {};  // those of the last request
+    std::string failure = {}, warning = {};  // about the last request
 };
 
 // Describes a kind of server: what it needs, what it stamps, and how to connect to it.
 struct TimeStampKind {
     DIGSIGN_TIMESTAMP_TYPE type;
     bool needsAddress = false, needsAccount = false;
-    bool isForJapanese = false;    // refused for everybody else
+    bool isForJapanese = false;    // only Japanese users may choose it
     std::size_t digestSize = 0;    // the size of the digest that it stamps; 0: it stamps the bytes themselves
     const char* filter = nullptr;  // /Filter of signatures with such a time stamp; null: the usual one
     std::shared_ptr<const PDF_Base::TimeStamp> (*connect)(const qm_TimeStamp& server);

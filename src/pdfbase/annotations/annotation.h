@@ -48,7 +48,7 @@ public:
     // The page's /Annots, which a new popup joins.
     void setAnnotArrary(const PDFSmartPtr<PDFObjectArray>& annotations) { pageArray_ = annotations; }
     PDFSmartPtr<PDFDictionary> getAnnotDictionary() const { return dictionary_; }
-    int CheckPDFVersion() const;  // of the file to be written: 100 to 107; 0 when unknown
+    int CheckPDFVersion() const;  // the version of the file to be written: 100 to 107; 0 when unknown
 
     void setType();
     void setSubtype(AnnotsType type);

@@ -69,7 +69,7 @@ int FtCDctDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output) {
     const bool done = reading.calls.run([&] {
         jpeg_start_decompress(&info);
         while (info.output_scanline < info.output_height) {
-            JSAMPROW row = output.extend(rowBytes);  // just before its use, while it is in the cache
+            JSAMPROW row = output.extend(rowBytes);  // made just before its use, to be in the cache
             jpeg_read_scanlines(&info, &row, 1);
         }
         jpeg_finish_decompress(&info);
@@ -122,7 +122,7 @@ int FtCDctEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
         jpeg_finish_compress(&info);
     });
     if (!done && info.dest != nullptr) {
-        info.dest->term_destination(&info);  // only this tells which buffer is the current one
+        info.dest->term_destination(&info);  // only this call tells which buffer is the current one
     }
     const std::unique_ptr<std::uint8_t, decltype(&std::free)> owned(data == start.data() ? nullptr : data,
                                                                     std::free);

@@ -154,10 +154,11 @@ Image readImage(ByteView data, bool isFile) {
     return image;
 }
 
-// The places of a component's samples among those of the finest one, along one axis.
+// The samples of the finest component along one axis. indexIn() finds the sample that another component has
+// at the same place.
 struct Axis {
-    std::uint64_t start = 0;  // on the reference grid
-    std::uint64_t step = 1;   // of the finest component
+    std::uint64_t start = 0;  // the number of the first sample
+    std::uint64_t step = 1;   // the distance of two samples on the reference grid
     std::size_t count = 0;
 
     Axis(std::uint64_t from, std::uint64_t to, std::uint64_t finest)

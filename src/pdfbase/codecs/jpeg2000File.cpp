@@ -40,7 +40,7 @@ private:
 
 struct Box {
     std::uint32_t type = 0;
-    std::size_t start = 0;  // of the content
+    std::size_t start = 0;  // where the content begins
     std::size_t size = 0;
 };
 

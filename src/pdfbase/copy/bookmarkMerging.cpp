@@ -42,7 +42,7 @@ void appendItems(PDFDocImpl& document, PDFDocImpl& source, std::vector<Item>& it
         const std::size_t parent = positions.at(node->parent);
         const bool isDead = leadsNowhere(*outline, document, source);
         if (isDead && treatType(document, source) == 1) {
-            positions.emplace(node, parent);  // its children take its place
+            positions.emplace(node, parent);  // the item's children take its place
             continue;
         }
         positions.emplace(node, items.size());

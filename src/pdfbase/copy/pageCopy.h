@@ -20,7 +20,7 @@ PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited = fa
 // The objects that giveOwnAnnotations() has made. All of them belong to the source.
 struct OwnAnnotations {
     std::vector<PDFSmartPtr<PDFIndirect>> objects;
-    std::vector<PDFSmartPtr<PDFIndirect>> fields;  // those of `objects` that the form must list
+    std::vector<PDFSmartPtr<PDFIndirect>> fields;  // the fields among `objects` that the form must list
 };
 // Copies the annotations of a page that a document gets once more, so that whoever changes a note on one of
 // the pages leaves the other alone. `copy` is the dictionary of the new page and `reference` names it;

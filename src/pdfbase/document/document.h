@@ -172,7 +172,7 @@ public:
     bool hasMDPSig();                   // a certifying signature is there
     void setCheckAnnotation(bool check);
     void SetTextAndLineArtCompress(bool compress);
-    void compressAllStreams();  // in whole files; they then also have no bytes in front of the header
+    void compressAllStreams();  // has an effect on whole files, which then begin with the header
     // Makes a font, or returns the one that was made for the same request; null when there is no such font.
     Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 

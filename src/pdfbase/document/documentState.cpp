@@ -41,7 +41,7 @@ int PDFDocImpl::load(const char* path) {
 
 int PDFDocImpl::openSource(std::unique_ptr<PDFReader> reader) {
     source.reader = std::move(reader);
-    source.loadResult = LOAD_NO_PDF;  // in case of an exception
+    source.loadResult = LOAD_NO_PDF;  // the result in case of an exception
     source.loadResult = source.reader->readDocument();
     return source.loadResult;
 }

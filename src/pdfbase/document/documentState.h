@@ -79,7 +79,8 @@ struct SourceState {
     // lead to the new object.
     std::set<unsigned> missingNumbers;
     std::vector<DeletedObject> deletedObjects;
-    std::vector<std::int64_t> sectionPositions;  // of the cross references, the newest first
+    // The positions of the cross-reference sections, the newest first.
+    std::vector<std::int64_t> sectionPositions;
     // The file itself, when the reader's source has more bytes than the file; see OpenedDocument.
     std::istream* file = nullptr;
     std::shared_ptr<JudgingState> judging;  // what was found out about signatures; null until somebody asks
@@ -106,7 +107,7 @@ struct PageListState {
 struct OutlineState {
     bool itemsRead = false;
     bool edited = false;
-    PDFTree outlineTree;                           // of PDFOutline
+    PDFTree outlineTree;                           // its items are of the type PDFOutline
     std::map<unsigned, PDFTreeNodeTD*> itemNodes;  // the nodes of the tree, by the indices of their items
     std::set<IndirectObj> erasedItems;             // left out when the document is written
     PDFOutlineEdit editor;
@@ -174,7 +175,7 @@ struct OutputState {
     ~OutputState();
 
     std::optional<PdfCommon::PdfVersion> version;  // empty: the source's; UNKNOWN: one that doesn't exist
-    bool hasNewInformation = false;                // from setinfoDic(): the XMP metadata must follow
+    bool hasNewInformation = false;                // setinfoDic() was called: the XMP metadata must follow
     bool hasSig = false;
     bool checkAnnotation = false;
     enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;
@@ -283,7 +284,7 @@ public:
     // saving.cpp
     void save(std::ostream& stream, const OutputRequest& request);
     void save(const char* path, const OutputRequest& request);
-    void makeCatalog();  // for a new document, which has none
+    void makeCatalog();  // gives a new document its catalog
 
     // signatureForm.cpp; saving calls it
     void prepareSignatureForm();

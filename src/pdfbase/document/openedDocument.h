@@ -44,7 +44,7 @@ public:
     std::string warning() const;
     // Whether the file had to be searched for its objects, so that some may be lost.
     bool isRebuilt() const { return isRebuilt_; }
-    PDFDocument& document() const { return *document_; }  // of little use unless it is open
+    PDFDocument& document() const { return *document_; }  // useful only when the document is open
 
     // --- the state at opening, whatever has changed since
 

@@ -236,7 +236,7 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
     }
     if ((request.information || output.hasNewInformation) && archivePart() != 0) {
         for (const char* const key : informationTexts) {
-            if (textOf(information, key, owner) == u"") {  // else the metadata would have to repeat it
+            if (textOf(information, key, owner) == u"") {  // the metadata would have to repeat an empty text
                 information->remove(key);
             }
         }

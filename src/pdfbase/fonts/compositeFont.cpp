@@ -66,7 +66,7 @@ bool CJKFont::charExists(char16_t unit) const {
 }
 
 int CJKFont::cidOf(char32_t character) const {
-    constexpr int halfWidthBlank = 231;  // of the Japanese collection
+    constexpr int halfWidthBlank = 231;  // the blank's CID in the Japanese collection
     constexpr int ordinaryBlank = 1;
     const int cid = pr_FindCid(cmap_.id, static_cast<int>(character));
     const bool isHalfWidth =

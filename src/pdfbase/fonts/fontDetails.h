@@ -28,8 +28,8 @@ public:
 private:
     PDFSmartPtr<BaseFont> font_;
     PDFSmartPtr<PDFIndirect> reference_;
-    std::array<char, 256> usedCodes_{};  // of a simple font
-    std::vector<int> usedUnits_;         // of a composite one, in order and with repeats
+    std::array<char, 256> usedCodes_{};  // for a simple font: 1 for each code in use
+    std::vector<int> usedUnits_;         // for a composite font: all units in use, in order and with repeats
     bool subset_ = false;
 };
 

@@ -253,7 +253,7 @@ bool FileContents::comesPacked() const {
 }
 
 PDFDictionary& FileContents::trailer() {
-    plan_.copier->select(IndirectObj());  // its references are the document's own
+    plan_.copier->select(IndirectObj());  // references in the trailer are the document's own
     return *plan_.trailer;
 }
 const std::string& FileContents::version() const {

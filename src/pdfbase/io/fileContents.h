@@ -76,11 +76,12 @@ private:
     const Extent extent_;
     const PDFWriter::StreamForm streamForm_;
     std::set<IndirectObj> leftOut_;
-    std::optional<std::set<IndirectObj>> secondNumbers_;  // of nodes of the page tree
-    std::optional<std::set<unsigned>> numbersInSource_;   // of objects; found when first needed
-    std::optional<std::set<IndirectObj>> pageContents_;   // what a /Contents names; found when first needed
-    XRefEntry* loaded_ = nullptr;                         // holds the object that is to be dropped again
-    bool isRepeated_ = false;  // the object loaded last only refers to another, which is written instead
+    std::optional<std::set<IndirectObj>> secondNumbers_;  // the further numbers of nodes of the page tree
+    std::optional<std::set<unsigned>> numbersInSource_;   // the numbers of objects; found when first needed
+    // The objects that a /Contents names; found when first needed.
+    std::optional<std::set<IndirectObj>> pageContents_;
+    XRefEntry* loaded_ = nullptr;  // holds the object that is to be dropped again
+    bool isRepeated_ = false;      // the object loaded last only refers to another, which is written instead
     UnpackingBudget repetition_;
     UnpackingBudget named_;  // the limit for loading such objects, whether or not they are written
 };

@@ -25,7 +25,7 @@ struct SavePlan {
 
     // A copy of the document's trailer. The writer sets /Size, /Prev and the keys of cross-reference streams.
     PDFSmartPtr<PDFDictionary> trailer;
-    std::string version;   // of the header of a whole file: "%PDF-1.4"
+    std::string version;   // the version in the header of a whole file: "%PDF-1.4"
     std::string preamble;  // the bytes in front of the header
     OutputSecurity security;
     // Objects that this save writes in place of the document's own; those without an object are left out.

@@ -42,8 +42,8 @@ class PDFCORE_EXPORT PDFWriter {
 public:
     struct StreamForm {
         bool compress = false;          // compresses streams that have neither /Type nor /Filter
-        bool compressTyped = false;     // with `compress`: also streams with a /Type, and copies
-        bool dropCryptFilters = false;  // they mean nothing without the security they belong to
+        bool compressTyped = false;     // `compress` then also compresses copies, and streams with a /Type
+        bool dropCryptFilters = false;  // leaves out crypt filters, which mean nothing without their security
         // The length of an object never depends on chance, so that a file can be measured before it is
         // written.
         bool hasFixedLengths = false;

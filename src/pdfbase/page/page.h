@@ -126,7 +126,7 @@ public:
     // --- contents (pageContents.cpp)
 
     PDFObject* getContents();  // a stream or an array of references to streams; null when there is none
-    bool addPDFContent(PDFIndirect* stream);    // behind the other contents; always true
+    bool addPDFContent(PDFIndirect* stream);    // puts the stream behind the other contents; always true
     void putContentFirst(PDFIndirect* stream);  // the other contents paint over it
     // Brackets the contents, so that what is added behind them starts with a fresh graphics state.
     // False without contents; a Failure when they can't be bracketed.

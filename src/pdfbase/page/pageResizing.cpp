@@ -45,7 +45,7 @@ std::string sixDecimals(float value) {
     return {text.data(), end.ptr};
 }
 
-using Factors = std::array<float, 2>;  // those of x and y, which alternate in all lists of points
+using Factors = std::array<float, 2>;  // the factors of x and y, which alternate in all lists of points
 
 std::vector<float> scaled(std::vector<float> points, const Factors& factors) {
     for (std::size_t i = 0; i < points.size(); ++i) {

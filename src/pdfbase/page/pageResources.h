@@ -24,7 +24,8 @@ public:
     PDFName addXObject(const PDFName& wanted, PDFIndirect* reference);
 
     PDFDictionary* getResources() const { return resources_.get(); }
-    bool hasResources() const { return fonts_->size() > 0; }  // only fonts count
+    // True when there are fonts; nothing else counts.
+    bool hasResources() const { return fonts_->size() > 0; }
 
 private:
     PDFSmartPtr<PDFDictionary> category(const PDFName& key);

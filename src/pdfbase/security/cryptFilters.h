@@ -15,8 +15,9 @@ class PDFObject;
 // The methods by which the strings and streams of a document are encrypted. From /V 4 on a document names
 // filters for its strings and its streams, and a stream may choose another one for itself.
 struct CryptFilters {
-    IndirectObj encryptObject;  // that of /Encrypt, whose own strings are plain; 0 0 when it has no number
-    bool named = false;         // /V 4
+    // The object of /Encrypt, whose own strings are plain; 0 0 when it has no number.
+    IndirectObj encryptObject;
+    bool named = false;  // /V is 4: the document names filters
     bool encryptMetadata = true;
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;

@@ -8,7 +8,7 @@
 
 namespace PDF_Base {
 
-// The digest of the pieces one after another. No limit on their length.
+// The digest of the pieces one after another. The pieces may have any length.
 PDFCORE_EXPORT std::array<char, 16> md5(std::initializer_list<std::string_view> pieces);
 PDFCORE_EXPORT std::array<char, 20> sha1(std::initializer_list<std::string_view> pieces);
 

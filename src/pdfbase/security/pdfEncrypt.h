@@ -47,7 +47,7 @@ public:
     int getRivision() const { return revision_; }
     bool getMetaDataflag() const { return encryptMetadata_; }
     int getOpenPwdLength() const;
-    B_EncryptType getSourceEncryptMode() const { return source_.cipher; }  // that of the streams
+    B_EncryptType getSourceEncryptMode() const { return source_.cipher; }  // the cipher of the streams
     int getSourceKeyLength() const { return source_.keyLength; }           // in bits
     const SourceSecurity& source() const { return source_; }
 
@@ -124,9 +124,9 @@ private:
     };
 
     DocumentKey key_;
-    std::string identifier_;  // of the source
+    std::string identifier_;  // the first identifier of the source
     SourceSecurity source_;
-    OutputSecurity output_;  // of the last doEncryption()
+    OutputSecurity output_;  // the result of the last doEncryption()
 
     // The settings below are at first those of the source, then what was set.
     B_ENCRYPT_FILTER_TYPE filterType_ = FILTER_STANDARD;

@@ -17,7 +17,7 @@ namespace PDF_Base {
 namespace {
 
 constexpr std::size_t seedSize = 20;
-constexpr std::size_t messageSize = seedSize + 4;  // and the permissions, least significant byte first
+constexpr std::size_t messageSize = seedSize + 4;  // a seed, then the permissions, low byte first
 
 std::string fileKeyFrom(std::string_view seed, const std::vector<std::string>& envelopes,
                         bool encryptMetadata) {

@@ -52,19 +52,20 @@ struct PDFCORE_EXPORT DocumentSignature {
     // Whether nothing follows the signed bytes, except for a line end, which changes nothing.
     bool isLast(PDFDocument& document) const;
 
-    std::string contents;                       // as stored, with the padding
-    std::optional<CheckedByteRange> range;      // none when it is not acceptable
-    std::optional<SignedContent> kind;          // none: unknown, or too costly to decode
-    std::unique_ptr<SignedData> data;           // null when the contents are something else
-    std::vector<unsigned char> timeStampToken;  // that of the signature, or itself if it is one; or empty
-    std::unique_ptr<SignedData> timeStamp;      // of the signature; null for a vendor's own kind
+    std::string contents;                   // as stored, with the padding
+    std::optional<CheckedByteRange> range;  // none when it is not acceptable
+    std::optional<SignedContent> kind;      // none: unknown, or too costly to decode
+    std::unique_ptr<SignedData> data;       // null when the contents are something else
+    // The signature's token, or the signature itself if it is a token; may be empty.
+    std::vector<unsigned char> timeStampToken;
+    std::unique_ptr<SignedData> timeStamp;  // the signature's time stamp; null for a vendor's own kind
     PDFSmartPtr<PDFDictionary> dictionary;
-    std::optional<IndirectObj> reference;  // to the dictionary, if it is an object of its own
+    std::optional<IndirectObj> reference;  // leads to the dictionary, if that is an object of its own
 
 private:
     SignatureVerdict findVerdict(PDFDocument& document) const;
 
-    std::weak_ptr<const JudgingState> state_;  // of the document
+    std::weak_ptr<const JudgingState> state_;  // belongs to the document
     mutable std::optional<SignatureVerdict> verdict_;
 };
 

@@ -23,7 +23,7 @@ struct DocumentSignature;
 // All that is known about a document's signatures, so that it is found out only once, and how long that may
 // take: a small file has room for thousands of them.
 struct JudgingState {
-    explicit JudgingState(std::int64_t length);  // of the file
+    explicit JudgingState(std::int64_t length);  // takes the length of the file
 
     std::optional<std::vector<StatedRange>> ranges;      // all that the file holds anywhere
     std::shared_ptr<const SignedRevision> lastRevision;  // the last that was asked for

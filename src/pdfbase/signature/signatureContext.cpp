@@ -32,7 +32,7 @@ struct FilePart {
     std::int64_t start = 0;
     std::int64_t behind = 0;  // the number of bytes that follow
     std::string bytes;
-    std::size_t key = 0;  // where /Contents stands in them
+    std::size_t key = 0;  // where /Contents stands in `bytes`
     SignatureRoom room = {};
 };
 

@@ -20,7 +20,7 @@ struct DocumentSignature;
 // A signature that was made, but has no room in the file. The file is as it was.
 struct PDFCORE_EXPORT SignatureTooLong : Failure {
     explicit SignatureTooLong(std::size_t bytes);
-    std::size_t size;  // of the signature
+    std::size_t size;  // the size of the signature
 };
 
 // The entries of /ByteRange: all of a file but the hole that the signature goes into.

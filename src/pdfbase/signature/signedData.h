@@ -76,7 +76,7 @@ public:
     X509* signer() const;
     const std::vector<quillmark::X509Owner>& certificates() const { return certificates_; }
     std::string encoding() const;         // in DER, without padding
-    void addTo(X509_STORE& store) const;  // its certificates and revocation lists
+    void addTo(X509_STORE& store) const;  // adds the signature's certificates and revocation lists
     // The statements of a time stamp. Null for other content.
     quillmark::TimeStampInfoOwner timeStampInformation() const;
 

@@ -63,7 +63,7 @@ bool ByteCursor::skipBehind(std::string_view word, std::int64_t limit) {
     std::size_t matched = 0;
     while (matched < word.size() && position() < limit && peek() != atEnd) {
         const auto ready = static_cast<std::size_t>(std::min<std::int64_t>(end_ - next_, limit - position()));
-        if (matched == 0 && ready > word.size()) {  // at once, up to where the word may go on later
+        if (matched == 0 && ready > word.size()) {  // skips at once what can't begin the word
             next_ += std::min(std::string_view(next_, ready).find(word), ready - word.size());
         }
         const auto c = static_cast<char>(get());

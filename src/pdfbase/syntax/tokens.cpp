@@ -19,7 +19,7 @@ void skipComment(ByteCursor& cursor) {
     }
 }
 
-char readOctalDigits(ByteCursor& cursor) {  // one to three, modulo 256
+char readOctalDigits(ByteCursor& cursor) {  // reads one to three digits; the value counts modulo 256
     int value = 0;
     for (int digits = 0; digits < 3 && cursor.peek() >= '0' && cursor.peek() <= '7'; ++digits) {
         value = value * 8 + (cursor.get() - '0');

@@ -20,7 +20,7 @@ struct TextBlock {
 
     std::uint8_t* start;
     std::size_t length;
-    bool isLast;  // of the text
+    bool isLast;  // the text ends with this block
     Content content = anything;
 };
 

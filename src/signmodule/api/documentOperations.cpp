@@ -33,7 +33,7 @@ CertificateChecks WynModuleImpl::checksFor(unsigned int flags, unsigned int stor
         WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE | WYN_VERIFY_NO_LDAP;
     unsigned int used = flags & WYN_VERIFY_STORED ? storedFlags : flags;
     if (used != 0 && (used & known) == 0) {
-        used = ModuleSettings().vrfyFlag;  // only unknown flags: some check was wanted
+        used = ModuleSettings().vrfyFlag;  // all flags are unknown, but the caller wants some check
     }
     if ((used & WYN_VERIFY_CACHE) && crlCacheFolder_.empty()) {  // no settings were loaded
         crlCacheFolder_ = findSettingsPaths().cacheFolder;

@@ -47,7 +47,7 @@ WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& 
     return run([&] {
         if (input.rdbuf() == output.rdbuf()) {
             errorReason_ = "The output has to be another stream than the input.";
-            return whenOutputFails;  // what is written would mix with what is still to be read
+            return whenOutputFails;  // the output would mix with the input that is still to be read
         }
         const WynErrCode result = work();
         return result == WYN_SUCCESS && !output.flush() ? outputFailed() : result;

@@ -27,7 +27,8 @@ ChainCodes codesOf(ChainState state, unsigned int flags);
 
 struct ExaminedChain {
     ChainState state;
-    QMPlexaCP::QmCertInfos members = {};  // of a chain that is TRUSTED or UNTRUSTED, the certificate first
+    // The chain, when it is TRUSTED or UNTRUSTED; the certificate is first.
+    QMPlexaCP::QmCertInfos members = {};
 };
 
 enum class ChainOf { SIGNER, TIME_STAMPER };

@@ -38,7 +38,7 @@ struct OpenedPdf {
     std::istream& stream;
     QMPlexaCP::QmToolkit toolkit;
     QMPlexaCP::QmDigsignInfo signature;
-    int fieldNumber = 0;  // of the signature
+    int fieldNumber = 0;  // the number of the signature's field
 };
 
 // The results of an operation for an input that cannot be sought or is empty, and for a document that cannot

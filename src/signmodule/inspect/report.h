@@ -15,8 +15,8 @@ struct SignatureFieldReport {
         UNREADABLE = -1,
         UNSIGNED = 0,
         SIGNED = 1,
-        MODIFIED = 2,  // after signing
-        INVALID = 3,   // nobody has signed this
+        MODIFIED = 2,  // the document was changed after signing
+        INVALID = 3,   // nobody has signed what the document holds
     };
 
     WynWString name;  // "(no name)" for a field without one
@@ -34,7 +34,7 @@ struct SignatureFieldReport {
 
 // Everything about the signatures of a document, found out while it is open once.
 struct DocumentReport {
-    WynErrCode code = WYN_SUCCESS;             // or why the document could not be examined
+    WynErrCode code = WYN_SUCCESS;             // a failure when the document could not be examined
     std::vector<SignatureFieldReport> fields;  // in the order of the form
     // The form has a signature that can't be read through any field. It may be invalid.
     bool hasUnreadableSignature = false;

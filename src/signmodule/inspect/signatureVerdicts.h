@@ -37,7 +37,7 @@ public:
 private:
     struct Authority {
         bool hasCertificate = false;
-        bool wasInDate = false;  // when it stamped
+        bool wasInDate = false;  // the certificate was in date when the authority stamped
         ChainState state = ChainState::EMPTY;
     };
 

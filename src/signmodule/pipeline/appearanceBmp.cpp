@@ -26,7 +26,7 @@ using quillmark::storedNumber;
 using Levels = std::array<std::uint8_t, 256>;
 
 constexpr std::size_t fileHeaderSize = 14;
-constexpr std::size_t headerSize = 54;  // with the information about the picture
+constexpr std::size_t headerSize = 54;  // both headers of the file together
 constexpr int background = 200;         // from this level on there is no ink
 
 // Rows of 8 dots for each sixteenth of the grey levels; the lowest bit is the leftmost dot.

@@ -16,28 +16,28 @@ struct Job {
     std::istream& input;
     std::ostream& output;
     const WynOutputInfo& outputInfo;
-    int fieldCount = 0;  // fields to make
+    int fieldCount = 0;  // the number of fields to make
     const WynSigField* fields = nullptr;
-    const WynWString* fieldName = nullptr;  // to sign
+    const WynWString* fieldName = nullptr;  // the field to sign
     const WynSignInfo* signInfo = nullptr;
     const WynCertInfo* certInfo = nullptr;
 
     int mode = -1;                  // -1 signs, a WynSignDataType makes a dummy signature
-    CertificateChecks checks = {};  // of the signer, when it signs
-    std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // none: now
+    CertificateChecks checks = {};  // how the signer's certificate is checked before it signs
+    std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // empty for the present time
     bool isPasswordStored = false;                          // the user's password comes from stored settings
-    bool useExistingField = false;  // the named field, if it exists unsigned, instead of a new one
+    bool useExistingField = false;  // signs the named field if it exists unsigned, and makes no new one
 };
 
-// `reason`: what exactly stood in the way, as an English sentence, when the code leaves that open. `warning`:
-// what the page doesn't show of the signature that was made, and whether its time stamp is worth nothing
-// here.
+// Signs a document, or makes its fields. `reason` tells why that failed, as an English sentence, when the
+// code alone doesn't tell it. `warning` tells what the user should know after a success, such as characters
+// that the page can't show.
 WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
 
 // Hands out what is to be signed. A version below 0 means the newest signature.
 WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);
-// Puts a signature into the document; only one by `signer`, when that holds a certificate. The warning says
-// that the document names another person than the one who signed.
+// Puts a signature into the document. When `signer` holds a certificate, only a signature by its owner is
+// accepted. The warning tells that the document names another person than the one who signed.
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,
                      const WynCertDefine& signer, std::string& reason, std::string& warning);
 WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,

@@ -23,7 +23,7 @@ struct Choice {
     Text help = {};              // behind "word=", or "word = "
     Text shown = {};             // where settings are listed
     Text window = {};            // the entry in WynSetting
-    bool isForJapanese = false;  // offered to nobody else
+    bool isForJapanese = false;  // offered to Japanese users only
 
     // The next two are for types of signatures only.
     bool certifies = false;

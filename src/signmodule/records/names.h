@@ -28,7 +28,7 @@ struct SIGNMODULE_EXPORT WynNamesSet {
     WynWString& operator[](int index) { return names[index]; }
     int find(const char16_t* text) const;  // the first equal name, or -1; empty names are never found
 
-    void allocate(int number);  // that many empty names in place of the old ones
+    void allocate(int number);  // replaces all names by this number of empty ones
 };
 
 // Names and validity of a certificate. Texts that it lacks are empty.

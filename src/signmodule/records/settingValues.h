@@ -76,10 +76,11 @@ struct SIGNMODULE_EXPORT WynSignInfo {
     WynWString name;
     // 0 only makes the field; 1, 3, 5 are approvals and 2, 4, 6 certifications, with SHA-1, SHA-256, SHA-512
     int signType = 3;
-    int mdpPermissionType = 2;  // may change after a certification: 1 nothing, 2 forms, 3 also annotations
-    WynSigField sigField;       // the field to make when the caller names none
-    int appearanceType = 1;     // 0 invisible, 1 visible, 2 image on the page
-    int addCert = 0;            // 1: embed the signer's chain
+    // What may change after a certification: 1 nothing, 2 forms, 3 also annotations.
+    int mdpPermissionType = 2;
+    WynSigField sigField;    // the field to make when the caller names none
+    int appearanceType = 1;  // 0 invisible, 1 visible, 2 image on the page
+    int addCert = 0;         // 1: embed the signer's chain
     WynWString reason;
     WynWString location;
     WynWString contactInfo;
@@ -143,7 +144,7 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
 
     int getCertsNum() const { return certsNum; }
     WynEncryptionCert* getCerts(int index) const;  // null when there is none
-    void allocCerts(int count);                    // that many empty recipients in place of the old ones
+    void allocCerts(int count);                    // replaces all recipients by this number of empty ones
     void freeCerts() { allocCerts(0); }
 };
 

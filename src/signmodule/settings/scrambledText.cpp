@@ -7,8 +7,9 @@
 #include "platform/randomBytes.h"
 #include "signmodule/records/textConversion.h"
 
-// The record under the hexadecimal text: a count from 1 to 8, so many bytes of padding, the text's code units
-// with the low byte first. Each byte is combined with the scrambled byte before it.
+// The record that the hexadecimal text stands for has three parts: a byte that tells the number of padding
+// bytes, from 1 to 8; these padding bytes; and the code units of the text, with the low byte first. Each byte
+// is combined with the scrambled byte before it.
 
 namespace PdfDigSigSub {
 
@@ -24,7 +25,7 @@ std::u16string scramble(std::u16string_view text) {
         return {};
     }
     std::array<std::byte, 1 + longestPadding> noise;
-    (void)quillmark::randomBytes(noise);  // the zeros that a failure leaves will do, too
+    (void)quillmark::randomBytes(noise);  // zeros, which a failure leaves, are good enough
     std::string record(1 + 1 + std::to_integer<std::size_t>(noise[0]) % longestPadding, '\0');
     record[0] = static_cast<char>(record.size() - 1);
     for (std::size_t index = 1; index < record.size(); ++index) {

@@ -144,7 +144,7 @@ TEST_F(SettingPages, BitsComeBack) {
 }
 
 TEST_F(SettingPages, NamesAreAddedResetAndDeleted) {
-    CSignInfoPage page(module, 7);  // beyond the list: the first
+    CSignInfoPage page(module, 7);  // the list has no such place, so the page shows the first setting
     page.show();
     EXPECT_FALSE(isEnabled(page, "deleteName"));
     const auto name = [](const char16_t* text) -> Answers::Answer {
@@ -176,7 +176,7 @@ TEST_F(SettingPages, ACertificateIsChosenFromStoreOrFile) {
     CCertInfoPage page(module, -1);
     page.show();
     EXPECT_FALSE(isEnabled(page, "file"));
-    user.stores.put("MY", TestPki::signer());  // without its key
+    user.stores.put("MY", TestPki::signer());  // the certificate without its key
     const std::string file = user.folder.file("me & you.p12");
     writeFile(file, "anything");
     Answers answers({[](QWidget& chooser) { press(chooser, "id1"); },

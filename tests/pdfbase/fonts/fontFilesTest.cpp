@@ -1,4 +1,5 @@
-// Font files that go or forbid embedding. This program has two installed fonts, in a folder of its own.
+// Font files that disappear while they are in use, or that forbid embedding. This program finds only two
+// installed fonts, in a folder of its own.
 
 #include <gtest/gtest.h>
 
@@ -15,7 +16,7 @@ namespace {
 
 constexpr const char* installedFonts = "/usr/share/fonts/truetype/liberation/";
 
-// Before the first search for fonts, which holds for the whole process.
+// Installs the two fonts before the first search for fonts: its result counts as long as the process runs.
 class OwnFonts : public testing::Environment {
 public:
     void SetUp() override {

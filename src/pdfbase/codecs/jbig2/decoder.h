@@ -21,8 +21,8 @@ namespace jbig2 {
 
 struct Page {
     Bitmap bitmap;
-    bool isBlack = false;    // before anything is drawn
-    bool growsDown = false;  // its height isn't known at the beginning
+    bool isBlack = false;    // the page is black before anything is drawn
+    bool growsDown = false;  // the height of the page isn't known at the beginning
     std::int64_t endOfStripes = 0;
 };
 

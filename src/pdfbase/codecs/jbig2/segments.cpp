@@ -54,14 +54,15 @@ SegmentHeader SegmentReader::readHeader() {
         data_.skip(1);
     } else {
         count = data_.next(4) & 0x1FFFFFFF;
-        data_.skip((count + 8) / 8);  // which segments are needed later
+        data_.skip((count + 8) / 8);  // these bits tell which segments are needed later
     }
     const int width = header.number <= 256 ? 1 : header.number <= 65536 ? 2 : 4;
     require(count * static_cast<std::uint64_t>(width) <= data_.rest().size());
     for (; count > 0; --count) {
         header.references.push_back(data_.next(width));
     }
-    data_.skip((flags & 0x40) != 0 ? 4 : 1);  // the page: regions belong to the last one that began
+    // The page's number isn't needed: a region belongs to the last page that began.
+    data_.skip((flags & 0x40) != 0 ? 4 : 1);
     header.length = data_.next(4);
     return header;
 }
