@@ -42,8 +42,6 @@ struct GraphicState {
 // a page, DrawnForm makes an object of it that can be placed many times.
 //
 // An operator that gets infinity or NaN throws "Not a finite number" and writes nothing.
-//
-// An operator with a number that is none throws "Not a finite number" and writes nothing.
 class PDFCONTENT_EXPORT PDFContentByte {
 public:
     static constexpr char separator = '\n';  // ends every line
@@ -75,7 +73,7 @@ public:
     void saveState();
     // Throws "Unbalanced save/restore state operators." when none is saved; its line is written nevertheless.
     void restoreState();
-    // Throws the same error unless exactly so many states are saved.
+    // Throws the same error unless exactly `count` states are saved.
     void requireSavedStates(std::size_t count) const;
     void concatCTM(float a, float b, float c, float d, float e, float f);
     void setLineWidth(float width);

@@ -16,7 +16,8 @@ constexpr char32_t noBreakSpace = 0xA0;
 // weight 400 that other code has made may not be embedded.
 constexpr int regular = 401, bold = 600;
 
-// The letter behind one of the forms that it takes in a word, or behind another variant; else 0.
+// The plain letter for a form that it takes within a word, as in Arabic, or for another variant; 0 when there
+// is none.
 char32_t plainForm(char32_t character) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* const forms = icu::Normalizer2::getNFKCInstance(error);

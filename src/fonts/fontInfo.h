@@ -94,7 +94,7 @@ public:
     int FS_GetCharWidth(char32_t character) const;
 
     // The code of a character in a font with single bytes: that of windows-1252, or the font's own code for
-    // Symbol and ZapfDingbats. Nothing when there is no such code, even if the font has a glyph for the
+    // Symbol and ZapfDingbats. No value when there is no such code, even if the font has a glyph for the
     // character.
     std::optional<std::uint8_t> FS_GetType1CharacterCode(char32_t character) const;
     // The character whose glyph such a code shows; 0 when the code has none.

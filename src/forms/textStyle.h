@@ -12,14 +12,14 @@
 
 namespace PDF_Acroform {
 
-// The operator that sets a fill colour with so many components.
+// The operator that sets a fill colour with this number of components.
 struct ColorOperator {
     std::string_view name;
     std::size_t components;
 };
 inline constexpr std::array<ColorOperator, 3> colorOperators = {{{"g", 1}, {"rg", 3}, {"k", 4}}};
 
-// The colour in RGB; COLOR_NONE when no colour has so many components.
+// The colour in RGB; COLOR_NONE when no colour has this number of components.
 PDF_Base::PL_ColorTD rgb(std::span<const float> components);
 
 // The default appearance of a field's text, which a file has as "/Helv 12 Tf 0 0 1 rg".

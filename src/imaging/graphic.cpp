@@ -65,7 +65,7 @@ Bytes readPath(const char* path) {
     if (!stream) {
         refuse("The file cannot be read");
     }
-    // The size is one byte more than that of the file, so that its end is seen, too.
+    // One byte more is asked for than the file has, so that its end is seen, too.
     return readStream(stream, failed ? 0 : static_cast<std::size_t>(size) + 1);
 }
 

@@ -71,7 +71,7 @@ private:
 // isn't loaded, and failure() says why.
 class QMGRAPHIC_EXPORT GS_Graphic {
 public:
-    // The resolution has no effect: the size of a picture is that in its own points.
+    // The resolution has no effect: sizes are in the picture's own points.
     GS_Graphic(const char* path, float resolution);
     GS_Graphic(std::istream& stream, float resolution);  // from its position to its end
     explicit GS_Graphic(Picture picture);

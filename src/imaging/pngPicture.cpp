@@ -104,8 +104,8 @@ bool isKnown(const Chunks& chunks) {
     }
 }
 
-// The transparency as one colour, or as one run of palette entries. Nothing when it can't be given like this,
-// since some colours are only partly transparent.
+// The transparency as one colour, or as one run of palette entries. No value when it can't be given like
+// this, since some colours are only partly transparent.
 std::optional<GS_TransColor> singleTransparency(const Chunks& chunks) {
     const ByteView values = chunks.transparency;
     if (chunks.colorType == PNG_COLOR_TYPE_PALETTE) {

@@ -89,7 +89,7 @@ public:
     bool GetUriEntry(PdfCommon::URIEntry& entry) const;
     const char* getPDFUserInfo() const;  // the bytes in front of the header
 
-    // --- settings for the output. False for a value that isn't taken.
+    // --- settings for the output. The setters return false for a value that isn't accepted.
 
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     // After a request that is refused, DoLinearizePDF() returns LINEARIZE_NOT_PROTECTED until there is a

@@ -21,8 +21,8 @@ struct NamedUse {
     std::string_view key;
     PageUse use;
 };
-// The uses that keys stand for, everywhere in a page. The value of any other key has the use of the object
-// that it stands in.
+// What a page uses an object for, by the key that leads to the object. A value with any other key has the
+// same use as the object in which it stands.
 constexpr std::array<NamedUse, 11> namedUses = {{{"/Font", PageUse::font},
                                                  {"/XObject", PageUse::drawnObject},
                                                  {"/ExtGState", PageUse::otherResource},
@@ -143,7 +143,7 @@ void ObjectUse::openEntries(const PDFDictionary& dictionary, const Value& from, 
     // The entries are opened from the last to the first: what is opened last is looked at first.
     for (auto entry = dictionary.entries().rbegin(); entry != dictionary.entries().rend(); ++entry) {
         const auto& [key, value] = *entry;
-        if (isStream && key == "/Length") {  // it is written as a number
+        if (isStream && key == "/Length") {  // the length is written as a number
             continue;
         }
         PageUse use = useOf(namedUses, key, from.use);

@@ -35,8 +35,8 @@ QUILLMARK_PLATFORM_EXPORT std::u16string textOfPlainAsn1(std::string_view bytes)
 // Empty for null.
 QUILLMARK_PLATFORM_EXPORT std::u16string textOfAsn1(const ASN1_STRING* value);
 
-// The last text of this type in a name; empty when there is none. The last one is that of the person:
-// directories put groups in front, as in "CN=Users,CN=John Doe".
+// The last text of this type in a name; empty when there is none. The last one names the person: directories
+// put groups in front, as in "CN=Users,CN=John Doe".
 QUILLMARK_PLATFORM_EXPORT std::u16string lastTextOf(const X509_NAME* name, int type);
 
 // The short name of a type, such as "CN", or its number when libcrypto doesn't know the type.

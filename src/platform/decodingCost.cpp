@@ -18,8 +18,8 @@ namespace {
 
 constexpr int deepest = 8;  // strings in pieces may hold others; they are joined down to this level
 
-// The cost of reading a compressed point, which takes a square root in the field. The root takes the longer,
-// the more often 2 divides the prime less one.
+// The cost of reading a compressed point, which takes a square root in the field. The more often the prime
+// minus one can be divided by 2, the longer the root takes.
 std::int64_t costOfRoot(std::string_view prime) {
     constexpr int largestField = 661;  // in bits
     int zeros = -1;
@@ -40,8 +40,8 @@ std::int64_t costOfNumber(std::int64_t bytes) {
     return length * length * length / cubesForOne;
 }
 
-// Behind bytes that are no encoding, the count goes on after the element that holds them: libcrypto keeps
-// some such bytes as they are. `relativeNames` counts the places of revocation lists that are named relative
+// When bytes are no valid encoding, the rest of the element that holds them isn't counted: libcrypto keeps
+// some such bytes as they are. `relativeNames` counts how many places of revocation lists are named relative
 // to an issuer: [1] in [0].
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
     constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // precedes the field of an unnamed curve

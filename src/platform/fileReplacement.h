@@ -18,8 +18,8 @@ namespace quillmark {
 // folder with the sticky bit no link of another owner is followed.
 class QUILLMARK_PLATFORM_EXPORT FileReplacement {
 public:
-    // `mode` is that of a new or replaced file; without it a replaced file keeps its mode and a new one gets
-    // 0666 less the umask.
+    // `mode` is for the file that is made; without it a replaced file keeps its mode and a new one gets 0666
+    // less the umask.
     explicit FileReplacement(const std::string& path, std::optional<mode_t> mode = std::nullopt);
     ~FileReplacement();
     FileReplacement(const FileReplacement&) = delete;

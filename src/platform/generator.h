@@ -1,6 +1,6 @@
 #pragma once
 
-// Shared by the programs that make sources and tables at build time; it needs no library.
+// Functions for the programs that make sources and tables at build time; they need no library.
 
 #include <exception>
 #include <fstream>

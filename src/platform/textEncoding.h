@@ -18,7 +18,7 @@ QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
 
 enum class Unmappable { substitute, refuse };
 
-// Conversion between UTF-16 and a named encoding. Nothing when the encoding is unknown, or when a character
+// Conversion between UTF-16 and a named encoding. No value when the encoding is unknown, or when a character
 // has no counterpart (or the bytes are malformed) and `unmappable` is refuse. Zero characters are kept.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::string> encodeText(
     std::u16string_view text, std::string_view encoding, Unmappable unmappable = Unmappable::substitute);

@@ -46,7 +46,8 @@ public:
     // reply.
     int parseCertReply(std::string_view reply, std::span<unsigned char> target) const;
     // Takes from the server's reply the address of the next page, ended by a zero. Returns the length of the
-    // address, but 1 with an empty text when the reply names none: look at the text, never at the number.
+    // address. When the reply names none, the text is empty, but the result is 1: so look at the text, never
+    // at the result.
     int parseSignReply(std::string_view reply, std::span<char> redirect) const;
     // Copies what the reply says about its success, ended by a zero; -1 when it says nothing.
     int getReplyResult(std::string_view reply, std::span<char16_t> text) const;

@@ -19,7 +19,7 @@ namespace quillmark::client {
 // program for consoles need none.
 class ClientWindows : public ClientUi {
 public:
-    // The arguments are those of a WindowedProgram.
+    // Takes the same arguments as WindowedProgram.
     ClientWindows(char** words, QString name, std::function<void()> unreachable = {});
     ~ClientWindows() override;
 
@@ -39,7 +39,7 @@ private:
 // Shows a text of a stranger as it is, in a message box or, when it is long, in a window that scrolls.
 void showText(QWidget* owner, const std::string& text, const QString& title);
 
-// The text with places to end a line in long words, such as the names of hosts.
+// Adds places to the text where a long word, such as the name of a host, may go on in the next line.
 QString wrappable(const std::string& text);
 
 }  // namespace quillmark::client

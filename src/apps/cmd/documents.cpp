@@ -121,8 +121,8 @@ void OutputDocument::discard() {
         return;
     }
     file_.reset();
-    // Deletes nothing that a link leads to, since it may belong to anybody, and no file to which the shell
-    // sends the program's output.
+    // Never deletes a file that a link leads to, since it may belong to anybody, nor the file to which the
+    // shell sends the program's output.
     struct stat status {};
     if (lstat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !isSameFile(path_, "/dev/stdout") &&
         !isSameFile(path_, "/dev/stderr")) {

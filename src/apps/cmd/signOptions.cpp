@@ -70,8 +70,8 @@ std::string digitsOf(std::string fingerPrint) {
     return toLowerCase(std::move(fingerPrint));
 }
 
-// Takes the bits of a PDF permission word that can be chosen. The text is no number when it is the start of a
-// password or a path with blanks: the error message therefore doesn't show it.
+// Takes the bits of a PDF permission word that can be chosen. A text that is no number may be the start of a
+// password or path with blanks: so the error message doesn't show it.
 int takePermissions(const std::string& text, int& permissions, const char* option, Reporter& reporter) {
     const std::optional<int> number = numberWithBase(text);
     if (!number) {

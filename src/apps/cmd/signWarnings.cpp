@@ -26,8 +26,8 @@ void warnOf(std::span<const Loss> losses, Reporter& reporter) {
     }
 }
 
-// Whether all readers make the same bytes of the password. Some take what is typed for Latin-1, others for
-// PDFDocEncoding, and where that fails for UTF-8.
+// Whether all readers turn the password into the same bytes. Some encode it in Latin-1. Others use
+// PDFDocEncoding, or UTF-8 when PDFDocEncoding lacks a letter.
 bool isReadAlike(const char* password) {
     const auto latin = encodeText(toWide(password), "ISO-8859-1", Unmappable::refuse);
     return latin && latin->substr(0, PDF_Base::passwordLimit) == PDF_Base::passwordBytes(password);

@@ -10,8 +10,7 @@ namespace quillmark::setting {
 
 // The rights of those who read a document.
 struct Permissions {
-    // Whether this recipient may do less than everything. Nothing when the permissions are those of a
-    // password.
+    // Whether this recipient may do less than everything. No value when the permissions belong to a password.
     std::optional<bool> isRestricted;
     int bits;  // PdfDigSigSub::WynPermissions
 };

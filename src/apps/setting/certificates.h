@@ -19,7 +19,7 @@ QString displayName(const QMPlexaCP::QmCertNames& names);
 // "Owner: ... / Issuer: ..."
 QString certificateLine(const QMPlexaCP::QmCertInfo& certificate);
 
-// Lets the user choose a certificate of the store. Nothing when the user cancels.
+// Lets the user choose a certificate of the store. No value when the user cancels.
 std::optional<QMPlexaCP::QmCertInfo> chooseCertificate(QWidget* owner, const QString& prompt,
                                                        QMPlexaCP::CERT_STORE_TYPE store);
 void showCertificate(QWidget* owner, const QMPlexaCP::QmCertInfo& certificate);

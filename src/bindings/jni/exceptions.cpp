@@ -65,8 +65,8 @@ const char* bindingMessage(jint code) {
 }
 
 void throwModuleException(JNIEnv* env, jint code, const char* message) {
-    // Does nothing when an exception is pending: the virtual machine allows no call then. A failure below
-    // leaves such an exception, too.
+    // An exception that is already pending stays: the virtual machine allows no other call then. When one of
+    // the calls below fails, it leaves an exception of its own.
     if (env->ExceptionCheck()) {
         return;
     }

@@ -21,7 +21,7 @@ public:
     bool isWritable() override { return output_ != nullptr; }
     int read(char* buffer, int size) override;
     int write(const char* data, int size) override;
-    // Makes the output pass on the bytes that it keeps. False when that failed, or anything before.
+    // Makes the output pass on the bytes that it keeps. False when this or an earlier write failed.
     [[nodiscard]] bool finish();
 
 private:

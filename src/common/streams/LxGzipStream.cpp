@@ -195,8 +195,8 @@ bool LxGzipOStreamBuf::Writer::begin() {
 }
 
 bool LxGzipOStreamBuf::Writer::write(std::span<char> input, bool finish) {
-    // A flush without new data adds no empty member. Only the first flush does, since the target has to
-    // become a gzip file.
+    // A flush without new data writes nothing. Only the first one writes an empty member, because the target
+    // has to become a gzip file.
     const bool hasWork = !input.empty() || (finish && (isInMember_ || !hasMember_));
     if (!isGood_ || isClosed_) {
         return isGood_ && !hasWork;

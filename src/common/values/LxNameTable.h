@@ -20,7 +20,8 @@ class TRELCOMMON_EXPORT LxNameTable : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNameTable, LxRCObject, 0x31FB5B85)
 
-    static LxNameEnum getBuiltinNameEnum(const icu::UnicodeString& text);  // none: not a builtin name
+    // `none` when the text is no builtin name.
+    static LxNameEnum getBuiltinNameEnum(const icu::UnicodeString& text);
     static const icu::UnicodeString& getBuiltinNameString(LxNameEnum id);
 
     static LxNameEnum getSharedNameEnum(const icu::UnicodeString& text);  // makes a new name when needed

@@ -121,9 +121,9 @@ bool hasCertified(X509* authority, X509* certificate, const std::vector<quillmar
 }
 
 // The key that signs. Some authorities give out several keys, for encryption, logging in and signatures, and
-// a backup holds the former keys, too: the first one signs, or a better one of the same person. An authority
-// gives way to those whom it has certified. Nobody is chosen among several people, as the contract might bind
-// the wrong one.
+// a backup holds the former keys, too: the first one signs, unless a better one belongs to the same person.
+// The key of an authority doesn't count beside keys of people whom it has certified. When the keys belong to
+// several people, none is chosen: the contract might bind the wrong one.
 std::optional<Signer> signerAmong(std::vector<Signer> signers,
                                   const std::vector<quillmark::X509Owner>& certificates) {
     const auto cannotSign = [](const Signer& signer) { return !maySign(*signer.certificate); };

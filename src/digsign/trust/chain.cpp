@@ -159,7 +159,7 @@ private:
                (instant < now && isValidAt(issuer, now) && isSelfIssued(&issuer) && roots_.contains(issuer));
     }
 
-    // Whether the certificate is that of an authority. Intermediate authorities have to say so; old roots
+    // Whether the certificate belongs to an authority. Intermediate authorities have to say so; old roots
     // don't.
     bool isAuthority(X509* certificate) const {
         constexpr int byConstraints = 1;

@@ -9,7 +9,7 @@
 
 namespace PDF_DigSign {
 
-// `none`: no answer that proves anything.
+// `none` means that no answer proves anything.
 enum class OcspAnswer { none, good, revokedOrUnknown };
 
 // Asks an OCSP responder whether a certificate is revoked, or was at that time. An answer without our nonce,

@@ -95,8 +95,9 @@ struct IssuerLists {
     // also sign separate lists for certificates of its own.
     bool isOtherKey = false;
 
-    // The verdict of `judge` on the newest useful list. Kept lists are looked at first. Only when none of
-    // them is useful are the servers asked; then all web servers are, because one may be behind the others.
+    // The verdict of `judge` on the newest useful list. Kept lists are looked at first. When none of them is
+    // useful, the servers are asked: all web servers, because one of them may still have an older list than
+    // the others.
     template <typename Judge>
     ListVerdict newestVerdict(std::map<std::string, std::vector<RevocationList>>& known,
                               const std::vector<std::string>& addresses, const quillmark::HttpLimits& limits,
@@ -170,9 +171,9 @@ struct IssuerLists {
                                                : ListVerdict::notRevoked;
     }
 
-    // Whether the responder's own certificate isn't revoked. A responder that names no lists of its own may
-    // stand in those of the certificate in question. When no list can be had, somebody may be withholding it:
-    // then only a warning of the responder counts.
+    // Whether the responder's own certificate isn't revoked. When it names no lists, it is looked up in the
+    // lists for the certificate in question. When no list can be fetched, somebody may be withholding it:
+    // then the responder's answer counts only if it is a warning.
     bool trust(const X509& responder, OcspAnswer answer, const RevocationSources& ofCertificate) const {
         const RevocationSources own = listsOf(responder, servers);
         const RevocationSources& lists = own.areNamed ? own : ofCertificate;

@@ -236,7 +236,7 @@ bool readEntries(std::string_view entries, RevocationList& list) {
     constexpr std::string_view certificateIssuer = "\x06\x03\x55\x1D\x1D";
     const ScopeOwner scope = scopeOf(*list.head);
     const bool hasOthers = scope && scope->indirectCRL > 0;
-    // An entry that names another issuer does so for itself and for those that follow.
+    // The issuer that an entry names counts for this entry and for all that follow, up to the next name.
     bool isOwn = true;
     while (!entries.empty()) {
         const Element entry = takeElement(entries);

@@ -40,8 +40,8 @@ public:
     // one.
     RevocationList find(const std::string& address, const X509& issuer) const;
     // Puts the list that a server has sent in the place of an older one, and returns both, the newer one
-    // first. A list that the issuer hasn't signed may come from another key of his: it replaces his own list
-    // only when that is outdated.
+    // first. A list without a signature by this key of the issuer may be signed with another key of his: it
+    // replaces a list with a good signature only when that is outdated.
     std::vector<RevocationList> keep(const std::string& address, RevocationList sent,
                                      const X509& issuer) const;
     // Lets find() pass over the kept list. The file stays, so that no older list replaces it.

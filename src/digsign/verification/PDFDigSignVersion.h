@@ -21,8 +21,9 @@ public:
     // A source that cannot be sought, or has more than 2 GB, has no revisions.
     explicit PDFDigSignVersion(PDF_Base::PDFDocument* document);
 
-    int getMaxNum() const { return static_cast<int>(ends_.size()) - 1; }  // the last revision; -1: none
-    std::vector<int> getEnds() const { return ends_; }                    // the lengths of the revisions
+    // The last revision; -1 when there is none.
+    int getMaxNum() const { return static_cast<int>(ends_.size()) - 1; }
+    std::vector<int> getEnds() const { return ends_; }  // the lengths of the revisions
     // Revisions count from 0, the oldest. False when there is none of this number or writing fails.
     bool getPdf(int index, std::ostream& out);
 

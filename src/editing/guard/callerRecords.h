@@ -46,7 +46,7 @@ PDFGUARD_EXPORT PdfCommon::Protection protectionFor(const PdfCommon::EncryptOpti
 // Puts the passwords of the document that are to be kept into the request. False when one isn't known.
 PDFGUARD_EXPORT bool keepPasswords(PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
 
-// The base URI in a record. Nothing when it has no text, or when its text is said to be hexadecimal and
+// The base URI in a record. No value when it has no text, or when its text is said to be hexadecimal and
 // isn't.
 PDFGUARD_EXPORT std::optional<std::string> baseUriOf(const PdfCommon::URIEntry& entry);
 // Puts the bytes in front of the output's header. False, with nothing changed, when there are none, or when

@@ -203,7 +203,7 @@ bool CPDFEncryptFile::setPDFUserInfo(const std::string& bytes) {
 
 bool CPDFEncryptFile::SetDestEncryptOption(const EncryptOptionTD& request) {
     security_ = request;
-    // Whoever keeps a password of the source asks for protection, too.
+    // A request to keep a password of the source is a request for protection, too.
     return keepsPassword(request, source_.get()) || !protectionFor(request, arePermissionsReady_).isPlain();
 }
 
@@ -214,8 +214,8 @@ bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
 
 // --- the output
 
-// Puts the protection that was asked for into the request. Whoever keeps a password of the source also keeps
-// the rest of its protection.
+// Puts the protection that was asked for into the request. A request to keep a password of the source also
+// keeps the rest of its protection.
 int CPDFEncryptFile::protectAsAsked(OutputRequest& request) const {
     if (!security_) {
         return PdfCommon::RESULT_DONE;

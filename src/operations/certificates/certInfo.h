@@ -64,9 +64,9 @@ public:
     bool generate(long serial, long validDays, const QmCertNames& subject, const char* subjectAltName,
                   CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
 
-    // --- validity. `date` is YYYYMMDDHHMMSS, null for now. The CRL cache's folder and the LDAP servers may
-    // be null. Bit 0 of `fetchFlags`: no LDAP, bit 1: `date` is that of a time stamp, bit 2: lists of the
-    // cache don't count, but newer ones replace them; `ocspFlags` 1: no nonce.
+    // --- validity. `date` is YYYYMMDDHHMMSS, null for the present time. The CRL cache's folder and the LDAP
+    // servers may be null. Bit 0 of `fetchFlags`: no LDAP, bit 1: `date` is that of a time stamp, bit 2:
+    // lists of the cache don't count, but newer ones replace them; `ocspFlags` 1: no nonce.
 
     // Whether the certificate is within its dates and, when asked, not revoked. `issuer` and `otherCerts` may
     // be null.

@@ -70,9 +70,9 @@ struct qm_AnnotInfo : qm_LinkInfo {
     // one.
     void attach(const CallerPath& path);
 
-    // The annotation that the description stands for, if any: `operation` leads to it in the open document,
-    // and by the other members another editor of the same file finds it. An annotation without an object
-    // number has only its `position` on the page, from 1.
+    // The annotation that the description stands for, if any. `operation` leads to it in the open document.
+    // An editor that has opened the same file anew finds it by the other members. An annotation without an
+    // object number has only its `position` on the page, from 1.
     std::weak_ptr<PDF_Base::CAnnotsOperation> operation;
     PDF_Base::IndirectObj reference;
     int position = 0;

@@ -31,7 +31,7 @@ auto changeWith(const QmFileInfo& settings, std::string& warning) {
 
 void QmToolkit::changeInformationSub(std::istream& input, const std::string& password, int length,
                                      std::ostream& output, const QmFileInfo& settings) {
-    // A document that is only arranged for the web isn't changed: any of its passwords will do.
+    // A document that is only arranged for the web isn't changed: any of its passwords is enough.
     const bool isChange = !settings.getWebOptimize() || settings.getDocInfo() || settings.getEncryption();
     warning_ = change(input, usedPassword(password, length), output, settings,
                       isChange ? NeededPassword::OF_OWNER : NeededPassword::ANY);

@@ -19,7 +19,7 @@ inline constexpr EditRights editRights[] = {
 };
 
 // The highest degree of editing that lies within these rights, so that nobody may do more than the rights
-// permit. Whoever may annotate may always fill in forms, too.
+// permit. A user who may annotate may always fill in forms, too.
 constexpr DOC_EDIT_TYPE editTypeWithin(std::int32_t permissions) {
     permissions |= (permissions & 0x20) != 0 ? 0x100 : 0;
     for (const auto& [type, bits] : editRights) {

@@ -89,8 +89,8 @@ SharedDocument openMarked(std::istream& input, const std::string& password) {
                         PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
 }
 
-// Throws when the document may not be marked. Whoever may edit it may also mark it, but not take its
-// protection away.
+// Throws when the document may not be marked. A user who may edit it may also mark it, but not remove its
+// protection.
 void checkRights(const SharedDocument& document, const QmFileInfo& settings) {
     QmFileInfo found;
     describe(document, found);

@@ -19,7 +19,8 @@ bool isWhiteSpace(std::uint8_t character) {
            character == '\r' || character == ' ';
 }
 
-// Up to five base-85 digits, most significant first, that stand for one byte less than their number.
+// A group of up to five base-85 digits, the most significant first. It stands for one byte less than it has
+// digits.
 struct Group85 {
     std::uint32_t value = 0;
     int digits = 0;

@@ -56,7 +56,8 @@ public:
         return data() + size() - count;
     }
 
-    // Throws when there is no room for so many bytes. For codecs that take memory before they write.
+    // Throws when there is no room for `count` more bytes. Codecs that take memory before they write call
+    // this first.
     void requireRoom(std::size_t count) const {
         if (count > limit_ - bytes_.size()) {
             throw std::length_error("filter output exceeds its limit");

@@ -21,7 +21,7 @@ struct Header {
     std::uint64_t precincts = 0;  // the least number that one component has in some tile
 };
 
-// Nothing for data that isn't JPEG 2000, or has samples of less than 8 bits in a JP2 file.
+// No value for data that isn't JPEG 2000, or has samples of less than 8 bits in a JP2 file.
 std::optional<Header> readHeader(ByteView data);
 
 // The number that JP2 files have for a colour space, or 0.

@@ -4,8 +4,8 @@
 
 namespace PDF_Base {
 
-// RunLengthDecode: a length byte below 128 announces that many bytes and one more, a length byte above 128
-// one byte that is repeated; 128 ends the data. Both functions return a FILTER_RESULT.
+// RunLengthDecode: behind a length byte N below 128 stand N + 1 plain bytes; behind an N above 128 stands one
+// byte that is repeated 257 - N times; 128 ends the data. Both functions return a FILTER_RESULT.
 int FtCRunLengthDecode(ByteView input, FilterOutput& output);
 int FtCRunLengthEncode(ByteView input, FilterOutput& output);
 

@@ -21,8 +21,8 @@ class PDFDocImpl;
 // the second copies of both pages share the second copy of the field, their third copies share its third
 // copy, and so on.
 //
-// The class also remembers which fields the form lists, because there may be ten thousands of fields, and as
-// many pages that ask.
+// The class also remembers which fields the form lists, because there may be tens of thousands of fields, and
+// as many pages to copy.
 class CopiedFields {
 public:
     struct Copy {

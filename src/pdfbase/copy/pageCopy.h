@@ -22,8 +22,8 @@ struct OwnAnnotations {
     std::vector<PDFSmartPtr<PDFIndirect>> objects;
     std::vector<PDFSmartPtr<PDFIndirect>> fields;  // the fields among `objects` that the form must list
 };
-// Copies the annotations of a page that a document gets once more, so that whoever changes a note on one of
-// the pages leaves the other alone. `copy` is the dictionary of the new page and `reference` names it;
+// Copies the annotations of a page that a document gets once more, so that a change of a note on one of the
+// pages doesn't change the other page. `copy` is the dictionary of the new page and `reference` names it;
 // `original` names the first page.
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
                                   CopiedFields& fields, const IndirectObj& original);

@@ -29,9 +29,9 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
 }
 
 // Whether people would see other texts if the form got a style and fonts. Viewers draw the texts of fields
-// with those of the form; when they are missing, viewers show something else or nothing, and the signer has
-// seen it so. Comments need no check, because only a form without fonts changes them: Chromium then shows no
-// comment that it would have to draw.
+// with the form's style and fonts. When these are missing, viewers show something else or nothing, and that
+// is what the signer has seen. Comments need no check: only a form without fonts has an effect on them, since
+// Chromium then shows no comment that it would have to draw.
 bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDictionary* fonts) {
     const auto* const common = entry<PDFString>(&form, "/DA", &document);
     const auto hasFont = [&](PDFDictionary* text) {

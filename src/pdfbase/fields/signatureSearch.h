@@ -32,8 +32,8 @@ PDFCORE_EXPORT void visitAnnotations(PDFDocument& document,
 
 // The /Contents, as the file has them, of every signature that the form or a page names anywhere: also above
 // or below the fields that PDFAcroformList finds, where other readers may show signatures. A signature
-// without /Contents gives an empty string. Whoever calls a document valid compares these with the signatures
-// that he has checked.
+// without /Contents gives an empty string. Code that calls a document valid has to compare these with the
+// signatures that it has checked.
 PDFCORE_EXPORT std::vector<std::string> signaturesIn(PDFDocument& document);
 
 }  // namespace PDF_Base

@@ -28,7 +28,7 @@ std::string hexadecimal(char16_t unit) {
 }
 
 // One glyph may serve several characters, such as a blank and a no-break space, or an ideograph and its twin
-// among the radicals. Whoever copies the text wants the common one.
+// among the radicals. People who copy the text want the common one.
 bool isMoreCommon(char32_t character, char32_t than) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* const forms = icu::Normalizer2::getNFKCInstance(error);

@@ -102,8 +102,8 @@ bool mayLackEnd(std::istream& source) {
     return isRead && (start == std::string::npos || end.find(" obj", start) != std::string::npos);
 }
 
-// Whether the cross references lead to no document. False for a protected document that needs another key,
-// because they have led to it.
+// Whether no document can be read with the present cross references. False for a protected document that
+// needs another key: its cross references are good.
 bool isBroken(PDFDocument& document, int loadResult) {
     return loadResult == LOAD_DONE ? !document.getPage(1) : foundNoDocument(loadResult);
 }

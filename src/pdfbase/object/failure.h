@@ -7,8 +7,8 @@
 
 namespace PDF_Base {
 
-// Why an operation on a document could not be completed. The text is for people and logs; whoever has to
-// decide something, such as the code that a caller gets, asks for the kind.
+// Why an operation on a document could not be completed. The text is for people and logs; code that has to
+// decide something, such as the result code for a caller, looks at the kind.
 class PDFCORE_EXPORT Failure : public std::runtime_error {
 public:
     enum Kind {

@@ -181,8 +181,8 @@ void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position first,
     }
     annotations_.erase(first, last);
 
-    // The search ends when all wanted elements are found. Whoever deletes all annotations one by one begins
-    // with the first, and the rest of a long array isn't read each time.
+    // The search ends when all wanted elements are found. A caller that deletes all annotations one by one
+    // begins with the first: then the rest of a long array isn't read each time.
     std::size_t wanted = references.size() + directOnes.size();
     auto& elements = array.elements;
     std::size_t kept = 0;

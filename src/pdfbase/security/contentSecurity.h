@@ -21,7 +21,7 @@ enum B_ENCRYPT_FILTER_TYPE {
 struct PDFCORE_EXPORT ContentSecurity {
     std::string fileKey = {};
     std::string identifier = {};               // the first element of /ID, which is a part of the key
-    std::optional<CryptFilters> filters = {};  // none: nothing is encrypted
+    std::optional<CryptFilters> filters = {};  // empty when nothing is encrypted
 
     // The method for the object's strings, or for its stream when that one's dictionary is given.
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream = nullptr) const;

@@ -14,10 +14,10 @@ namespace PDF_Base {
 // A permission word as recipients' envelopes hold it: the four bytes of a /P value in reverse order.
 PDFCORE_EXPORT int recipientPermission(int p);
 
-// The security of one document, as callers see it: that of the file it was read from, and that which they
-// want for its outputs. A single output may be asked for another one (see outputRequest.h). Passwords and
-// certificates of the source are given before loading. The object number of the base class is that of the
-// /Encrypt object.
+// The security of one document, as callers see it: the security of the file that it was read from, and the
+// security that they want for its outputs. A single output may be asked for another one (see
+// outputRequest.h). Passwords and certificates of the source are given before loading. The object number of
+// the base class is that of the /Encrypt object.
 class PDFCORE_EXPORT PDFEncrypt : public PDFIndirect {
 public:
     enum AUTHORIZATION { AUTHORIZATION_STORED = 0 };
@@ -80,8 +80,9 @@ public:
     // The protection that was asked for; nothing when the source's security stays.
     std::optional<PdfCommon::Protection> request() const;
 
-    // --- for whoever reads and writes files without a PDFDocument. Reading: the base's object number,
-    // initParams, setDictionary, whose strings must be as stored in the file.
+    // --- for programs that read and write files without a PDFDocument. To read a file, set the object number
+    // of the base class, and call initParams() and setDictionary(). The strings of the dictionary must be as
+    // stored in the file.
 
     void initParams(std::string_view firstIdentifier);  // the first element of /ID; empty when there is none
     void setDictionary(PDFDictionary* encrypt);

@@ -47,7 +47,8 @@ public:
     // buffers with OPENSSL_free. 1 or 0.
     static int readPem(std::istream& in, char** name, char** header, unsigned char** data, long* length);
 
-    // A pem_password_cb: `given` when there is one, else asks on the console. The length, or -1.
+    // A pem_password_cb. It gives the password `given`, or asks for one on the console when `given` is null.
+    // Returns the length of the password, or -1.
     static int pemPassPhrase(char* buffer, int size, int verify, const char* given);
 
     // Whether a block named `found` is accepted where `wanted` is asked for.

@@ -17,8 +17,8 @@ class PDFDictionary;
 class PDFDocument;
 
 // The part of a file that a signature covers: everything from its first byte up to an end, except for one
-// hole that holds the signature itself. Whoever checks or hands out signed bytes gets them from here, so that
-// nothing unsigned can hide between the ranges.
+// hole that holds the signature itself. Code that checks or hands out signed bytes takes them from here, so
+// that nothing unsigned can hide between the ranges.
 struct CheckedByteRange {
     std::int64_t length1 = 0;  // the first range begins at 0
     std::int64_t offset2 = 0;
@@ -35,19 +35,20 @@ using GiveContent = std::function<bool(const TakeBlock& take)>;
 [[nodiscard]] PDFCORE_EXPORT bool readSignedBytes(std::istream& file, const CheckedByteRange& range,
                                                   const TakeBlock& take);
 
-// `numbers` are those of /ByteRange. Nothing unless there are four, the first range begins at 0, the second
-// ends within the file, and between them is exactly one hexadecimal string, behind which blanks may follow.
+// `numbers` holds the numbers of /ByteRange. No value unless there are four, the first range begins at 0, the
+// second ends within the file, and between them is exactly one hexadecimal string, behind which blanks may
+// follow.
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& file,
                                                                 std::span<const std::int64_t> numbers);
 
 // The bytes of a signature dictionary's /Contents as the file has them, whether or not it is encrypted. Give
-// it a dictionary that was read without decryption. Nothing when there is no such string. Empty when the
-// string is an object of its own: then it belongs to no signature, and thousands of dictionaries may share
-// it.
+// it a dictionary that was read without decryption. No value when there is no such string. An empty text when
+// the string is an object of its own: then it belongs to no signature, and thousands of dictionaries may
+// share it.
 PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
                                                          const PDFDictionary& signature);
 
-// The range of a signature dictionary of the document whose /Contents has these bytes. Nothing also when the
+// The range of a signature dictionary of the document whose /Contents has these bytes. No value also when the
 // hole holds other bytes.
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document,
                                                                 PDFDictionary& signature,

@@ -12,8 +12,9 @@
 
 namespace PDF_Base {
 
-// The digests of a file's starts, up to the holes of its signatures. A signature covers what the earlier ones
-// do, and little more. So its digest goes on from that of the longest start that is known.
+// Keeps digests of the beginnings of a file, each up to the hole of a signature. A later signature covers the
+// same bytes as the earlier ones, and a few more. So its digest continues the digest of the longest beginning
+// that is known.
 class DigestedStarts {
 public:
     // The digest of all signed bytes, not yet finished. Null when the file can't be read.

@@ -53,8 +53,8 @@ struct PDFCORE_EXPORT DocumentSignature {
     bool isLast(PDFDocument& document) const;
 
     std::string contents;                   // as stored, with the padding
-    std::optional<CheckedByteRange> range;  // none when it is not acceptable
-    std::optional<SignedContent> kind;      // none: unknown, or too costly to decode
+    std::optional<CheckedByteRange> range;  // empty when it isn't acceptable
+    std::optional<SignedContent> kind;      // empty when unknown or too costly to decode
     std::unique_ptr<SignedData> data;       // null when the contents are something else
     // The signature's token, or the signature itself if it is a token; may be empty.
     std::vector<unsigned char> timeStampToken;

@@ -35,12 +35,12 @@ public:
     void makeCertificateList(bool include);
     void addCertificate(bool include, CryptoHandle certificate);
 
-    // `digestKind` is that of quillmark::digestByKind().
+    // `digestKind` is a number for quillmark::digestByKind().
     [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
     [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
     // The digest of what signContent() was given, not yet finished. Null when that failed, and for a content
-    // that was made to have the SHA-1 digest of another: whoever judges the signature has to find that out
-    // himself.
+    // that was made to have the SHA-1 digest of another: code that judges the signature has to search for
+    // that itself.
     quillmark::DigestContextOwner takeContentDigest() { return std::move(contentDigest_); }
     [[nodiscard]] int signFile(const char* path, int digestKind);
 

@@ -19,7 +19,7 @@ struct SignatureRoom {
     // The longest signature that goes in, in bytes.
     std::size_t longestSignature() const { return hole < reserve ? 0 : (hole - reserve) / 2; }
 
-    // The number of zeros between the brackets that makes room for a signature of so many bytes.
+    // The number of zeros between the brackets that makes room for a signature of this size.
     static std::size_t zerosFor(std::size_t bytes) {
         return std::max(SignatureRoom().hole, 2 * bytes + reserve) - 2;
     }

@@ -36,7 +36,7 @@ struct FilePart {
     SignatureRoom room = {};
 };
 
-// Searches from the offset on. Nothing when no placeholder is there, or when the stream cannot tell its
+// Searches from the offset on. No value when no placeholder is there, or when the stream cannot tell its
 // length.
 std::optional<FilePart> readPlaceholder(std::iostream& stream, std::int64_t offset) {
     const std::int64_t fileLength = lengthOf(stream);
@@ -159,8 +159,8 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
 
     if (signs) {
         std::ostringstream der;
-        // The file is searched for stated ranges while its bytes are at hand: whoever judges the signature
-        // needs them.
+        // The file is searched for stated ranges while its bytes are at hand: they are needed to judge the
+        // signature.
         RangeSearch search;
         const auto giveSignedBytes = [&](const TakeBlock& take) {
             const auto takeAndSearch = [&](std::string_view block) {

@@ -181,9 +181,9 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
 }
 
 // Whether the document is only quoted in what was signed, such as a mail, a letter, a receipt or an archive:
-// whoever quotes a contract hasn't signed it. But some programs put a few lines of their own in front of all
-// their documents, or the header of a download. Such a document counts when nothing else is there: no second
-// paragraph, no data, and nothing behind the end.
+// somebody who quotes a contract hasn't signed it. But some programs put a few lines of their own in front of
+// all their documents, or the header of a download. Such a document counts when nothing else is there: no
+// second paragraph, no data, and nothing behind the end.
 bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {
     constexpr std::string_view ofDownload = "content-type: application/pdf";
     constexpr char escape = '\x1B';  // begins commands for printers, and Japanese texts

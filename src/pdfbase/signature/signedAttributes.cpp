@@ -48,7 +48,8 @@ SequenceOwner elementsOf(const ASN1_TYPE* value) {
 }
 
 // Whether `value` names this certificate as the signer's own. It begins with a list of certificates, the
-// signer's own first. Each is named by its digest, behind the algorithm if that isn't the usual one.
+// signer's own first. Each certificate is named by its digest. If the algorithm of the digest isn't the usual
+// one, it stands in front.
 bool namesCertificate(const ASN1_TYPE* value, const EVP_MD* usualDigest, const X509& certificate) {
     const SequenceOwner attribute = elementsOf(value);
     const SequenceOwner list = elementsOf(sk_ASN1_TYPE_value(attribute.get(), 0));

@@ -127,8 +127,9 @@ bool hasPrimeOrder(const EVP_PKEY& key) {
            BN_is_one(power.get()) && BN_check_prime(order.get(), room.get(), nullptr) == 1;
 }
 
-// Whether nobody can have chosen the generator of a DSA key: whoever chooses it can make it fit a signature
-// that was there before. The usual programs leave no choice, since they compute it from the number 2.
+// Whether nobody can have chosen the generator of a DSA key: somebody who chooses it can make it fit a
+// signature that was there before. The usual programs leave no choice, since they compute it from the number
+// 2.
 bool hasUsualNumbers(const EVP_PKEY& key) {
     constexpr int longestPrime = 4096;  // bits; to prove that a longer one is prime takes up to a minute
     if (EVP_PKEY_get_base_id(&key) != EVP_PKEY_DSA) {

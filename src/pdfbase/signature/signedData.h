@@ -25,7 +25,7 @@ enum class SignatureVerdict { VALID, INVALID, NOT_JUDGED };
 // How a signature refers to the content that it signs.
 enum class SignedContent {
     DETACHED,    // the content is elsewhere
-    DIGEST,      // the content's digest is inside; a detached signature will do, too
+    DIGEST,      // the content's digest is inside; a detached signature is accepted, too
     TIME_STAMP,  // the digest is inside, with the time, and an authority signed both
 };
 
@@ -35,8 +35,8 @@ using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo
 // digest as another.
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
 
-// Whether the key may have been computed from a signature that was there before: whoever may choose the
-// exponent, the curve or the group finds a key that fits. Nobody needs such keys.
+// Whether the key may have been computed from a signature that was there before: somebody who may choose the
+// exponent, the curve or the group can find a key that fits. Nobody needs such keys.
 PDFCORE_EXPORT bool mayFitForeignSignature(const EVP_PKEY& key);
 
 // A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp: the one place that

@@ -33,7 +33,7 @@ public:
         IndirectObj reference;
         std::int64_t start;
         std::int64_t end;  // as PDFReader::endOfObject() gives it
-        bool isFixed;      // also from PDFReader::endOfObject()
+        bool isFixed;      // PDFReader::endOfObject() gives this, too
     };
     const std::vector<Object>& objects() const { return objects_; }
 

@@ -27,8 +27,8 @@ private:
     CryptoHandle certificate_;
 };
 
-// The common names by which people know the owner of a certificate and whoever issued it: the last ones,
-// behind those of groups. Empty when there is none.
+// The common names by which people know the owner of a certificate and its issuer. A name may also have
+// common names of groups: these stand in front, so the last one counts. Empty when there is none.
 PDFCORE_EXPORT icu::UnicodeString ownerName(CryptoHandle certificate);
 PDFCORE_EXPORT icu::UnicodeString issuerName(CryptoHandle certificate);
 

@@ -66,7 +66,7 @@ public:
     bool hasKey(const Fingerprint& fingerprint) const;
 
     // A PKCS#1 v1.5 signature of a digest, as long as the key's modulus. `digestType` is libcrypto's NID; an
-    // unknown one means SHA-1. Nothing when there is no key or the digest has another length.
+    // unknown one means SHA-1. No value when there is no key or the digest has another length.
     std::optional<std::vector<unsigned char>> sign(const Fingerprint& fingerprint, int digestType,
                                                    std::span<const unsigned char> digest) const;
 

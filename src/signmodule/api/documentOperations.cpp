@@ -19,7 +19,7 @@ const char* orNull(const std::string& text) {
     return text.empty() ? nullptr : text.c_str();
 }
 
-// Whether the password for users is that of the setting with this name.
+// Whether the output's password for users is the one that the setting of the same name has stored.
 bool isPasswordStored(const WynOutputInfo& output, const NamedSettings<WynOutputInfo>& settings) {
     WynOutputInfo stored;
     return settings.get(output.name, stored) == WYN_SUCCESS &&

@@ -30,7 +30,7 @@ struct OpenedPdf {
     // Walks through all signature fields, signed or not: number 1 first, then one after the other. False for
     // a field that cannot be read.
     bool readField(int number);
-    // The bytes that the found signature covers, and the place of its value. Nothing when they don't fit the
+    // The bytes that the found signature covers, and the place of its value. No value when they don't fit the
     // file.
     std::optional<PDF_Base::CheckedByteRange> signedRange();
 

@@ -10,7 +10,7 @@
 
 namespace PdfDigSigSub {
 
-// The time that a text tells as YYYYMMDDHHMMSS, in UTC, and a letter. Nothing for any other text, and for a
+// The time that a text tells as YYYYMMDDHHMMSS, in UTC, and a letter. No value for any other text, and for a
 // time that doesn't exist.
 std::optional<QMPlexaCP::QmDateInfo> signingTimeIn(const std::string& text);
 

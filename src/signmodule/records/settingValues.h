@@ -109,7 +109,7 @@ struct SIGNMODULE_EXPORT WynCertInfo {
     }
 };
 
-// PDF uses only so many bytes of a password.
+// The number of bytes of a password that PDF uses.
 inline constexpr int WYN_PASSWORD_BYTES = 32;
 
 struct SIGNMODULE_EXPORT WynOutputInfo {

@@ -90,7 +90,7 @@ private:
 // Numbers in arithmetic coding, with contexts of their own for each kind of number.
 class PDFCORE_EXPORT IntegerDecoder {
 public:
-    // Nothing for the value out-of-band.
+    // No value for "out-of-band".
     std::optional<std::int64_t> decodeInteger(ArithDecoder& decoder);
 
 private:

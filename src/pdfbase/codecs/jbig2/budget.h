@@ -27,7 +27,7 @@ public:
         requireItems(count);
         unitsLeft_ -= count * unitsOfItem;
     }
-    // Fails when the budget isn't enough for so many items. Each item is paid later, when its turn comes.
+    // Fails when the budget isn't enough for `count` items. Each item is paid later, when its turn comes.
     void requireItems(std::uint64_t count) const { require(count <= unitsLeft_ / unitsOfItem); }
 
 private:

@@ -52,7 +52,7 @@ private:
     std::optional<IdDecoder> arithmetic_;
 };
 
-// The smallest number of bits that tells so many things apart.
+// The smallest number of bits that can number `count` things.
 int bitsFor(std::uint64_t count);
 
 // Hands out the tables that a segment refers to, each once.

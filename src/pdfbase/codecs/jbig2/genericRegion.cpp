@@ -48,7 +48,7 @@ public:
 
     std::uint32_t context() const { return context_; }
 
-    // `place` is that of the pixel within its byte.
+    // `place` is the position of the pixel within its byte.
     void push(unsigned pixel, int place) {
         context_ = (context_ & kept) << 1 | pixel |
                    (aboveDots_ >> (14 - shape.aboveRight - place) & 1) << shape.aboveFirst;

@@ -52,7 +52,7 @@ public:
     HuffmanReader(ByteView data, Budget& budget) : data_(data), bits_(data), budget_(budget) {}
 
     std::uint32_t readBits(int count);
-    // Nothing for the value out-of-band.
+    // No value for "out-of-band".
     std::optional<std::int64_t> decodeHuffman(const HuffmanTable& table);
 
     // Takes `count` bytes, from the next whole byte on.
