@@ -258,7 +258,8 @@ private:
     PDFDocument* document_;  // not owned
     std::vector<PaintState> stateList_;
     std::string fontName_;
-    // The fonts that help out the ones that text was shown with, by family, weight and slant.
+    // Further fonts, for characters that the fonts of shown texts lack; by the family, weight and slant of
+    // these.
     mutable std::map<std::tuple<std::u16string, int, bool>, std::shared_ptr<TextFonts>> otherFonts_;
 };
 

@@ -15,7 +15,8 @@ namespace PDF_Base {
 
 namespace {
 
-// The colour beside white in a picture of two colours; nothing for any other picture.
+// The colour of the other points in a picture that has only white and one more colour. No value for any other
+// picture.
 std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& black) {
     if (picture.getBitsPerComponent() != 1) {
         return std::nullopt;

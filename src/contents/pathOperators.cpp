@@ -1,4 +1,5 @@
-// The words of operators with numbers begin with a blank of their own, so that two stand in front of them.
+// The words of operators with numbers begin with a blank of their own, so there are two blanks in front of
+// these words.
 
 #include "contents/contentWriter.h"
 #include "pdfbase/object/failure.h"

@@ -180,7 +180,7 @@ void CSigField::setSigCfgTextGraphic(int textBits, PL_SignatureCfgGraphic graphi
 void CSigField::setImage(const char* path) {
     const std::string wanted = path ? path : "";
     if (wanted == imagePath_) {
-        return;  // another mark would be another object in the document
+        return;  // a new mark would add the same picture to the document again
     }
     std::unique_ptr<Mark> image;
     if (!wanted.empty()) {

@@ -20,7 +20,8 @@ using PDF_Base::inOrderOfPage;
 namespace {
 
 constexpr float sizeStep = 0.25F;
-// Words are kept whole only if the text is at least this part of the size that it has with broken words.
+// Words stay whole only if the text then has at least this part of the size that it would have with broken
+// words.
 constexpr float unbrokenShare = 0.6F;
 
 bool isBlank(char16_t unit) {
@@ -126,8 +127,8 @@ struct Wrapped {
     bool hasPartedWords = false;  // some line ends within a word, where that is allowed
 };
 
-// Divides the paragraphs into lines. With `keepsWords`, a word that may be parted, as at a hyphen, rather
-// begins a new line.
+// Divides the paragraphs into lines. With `keepsWords`, a word that could be divided, such as one with a
+// hyphen, begins a new line if all of it fits there.
 Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mostLines, bool keepsWords) {
     Wrapped result;
     const auto addLine = [&](const Paragraph& paragraph, int begin, int end) {

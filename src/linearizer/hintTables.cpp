@@ -36,7 +36,8 @@ private:
     std::string bytes_;
 };
 
-// Numbers that vary little are stored as the least one, and for each number what it has above that.
+// Numbers that vary little are stored in two parts: the smallest number, and for each number its distance
+// from the smallest.
 struct Spread {
     explicit Spread(const std::vector<Number>& values) {
         if (!values.empty()) {

@@ -248,7 +248,7 @@ PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const Pag
     return copy ? copy : Value(&page);
 }
 
-// The room for a later signature must look as the program expects it that will sign.
+// The room for a later signature must look as the program that will sign expects it.
 PreparedObjects::Value PreparedObjects::withPlaceholder(const IndirectObj& reference,
                                                         PDFDictionary& signature) {
     const auto& entries = signature.entries();

@@ -8,8 +8,9 @@
 
 namespace quillmark::certui {
 
-// The first steps of a program with windows: encoding, language and icon. Its main() makes one and keeps it
-// until it returns. Qt gets only the first of the words: it would take some of the others for its own.
+// The first steps of a program with windows: encoding, language and icon. The program's main() makes this
+// object and keeps it until the end. Qt gets only the first word of the command line, because it would take
+// some of the others for its own options.
 class WindowedProgram {
 public:
     // `words` are those of main(), `name` is that of the program in the desktop's menu. When the display

@@ -22,7 +22,7 @@ bool isSameFile(const std::string& path, const std::string& other);
 // A file that remembers when the system couldn't read it, also when the stream's state is cleared afterwards.
 class WatchedFile : public std::filebuf {
 public:
-    // Whether reading such a file has failed. Then nothing counts that was found out about its document.
+    // Whether reading such a file has failed. Then nothing that was found out about its document counts.
     static bool isBroken(const std::istream& stream);
 
 protected:

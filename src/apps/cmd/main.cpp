@@ -19,7 +19,8 @@ int main(int count, char** words) {
     }
     std::ios_base::sync_with_stdio(false);
     std::signal(SIGXFSZ, SIG_IGN);  // a file that grows too large is a failed write, which cleans up
-    // The buffers of a document's streams come and go: memory isn't given back to the system each time.
+    // Keeps the memory of streams' buffers, which are made and freed often, instead of giving it back to the
+    // system each time.
     mallopt(M_MMAP_THRESHOLD, 16 << 20);
     mallopt(M_TRIM_THRESHOLD, 16 << 20);
     quillmark::useUtf8WhenUnset();

@@ -93,7 +93,8 @@ bool isRead(const std::string& outputPath, const WynModule& module, const Comman
         const std::vector<std::string> values = options.getAll(option);
         files.insert(files.end(), values.begin(), values.end());
     }
-    // A password may stand in front of the path; in the settings only by mistake.
+    // In an option, a password may stand in front of the path. A path in the settings has one only by
+    // mistake, and is checked in the same way.
     return isSameFile(input.empty() ? "/dev/stdin" : input, outputPath) ||
            std::ranges::any_of(files, [&](const std::string& file) {
                return isSameFile(file, outputPath) || isSameFile(splitLeadingWord(file).rest, outputPath);

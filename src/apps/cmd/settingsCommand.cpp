@@ -260,7 +260,7 @@ private:
         if (const int result = (module_.*operations_.setSelectName)(toWide(name).c_str()); result != 0) {
             return result;
         }
-        // Settings that are incomplete, as fresh ones are, are saved all the same.
+        // Incomplete settings, such as new ones, are saved, too.
         const int result = module_.save();
         return result <= WYN_ERROR_SAVE_SETTINGS ? result : 0;
     }

@@ -81,7 +81,7 @@ std::string CSettingSheet::load(const std::string& path) {
         }
         certui::warn(this, messageOf(module_));
     }
-    // The user's settings are loaded also after a failure: a save will change them.
+    // After a failure the user's own settings are loaded, because the next save will change them.
     if (module_.load() != WYN_SUCCESS) {
         certui::warn(this, messageOf(module_));
     }
@@ -110,7 +110,8 @@ void CSettingSheet::accept() {
 
 int runSheet(const StartOptions& options) {
     CSettingSheet sheet(options);
-    // Declared after the sheet, so that it is destroyed before it. The other program's window itself stays.
+    // `owner` is declared after the sheet, so that it is destroyed first. It only stands for the other
+    // program's window, which stays open.
     const std::unique_ptr<QWindow> owner(options.owner != 0 ? QWindow::fromWinId(options.owner) : nullptr);
     if (owner) {
         sheet.winId();  // makes the window

@@ -15,7 +15,7 @@ class LxNodeIterator;
 class LxNodeList;
 
 // A node of a document tree. Its document makes it and must outlive it. A parent holds one reference to each
-// child; Results of type LxPtr hold one, too, but plain pointers don't. In a document that is loaded on
+// child; results of type LxPtr hold one, too, but plain pointers don't. In a document that is loaded on
 // demand, the accessors load as much as they need, so they can throw the errors of its parser. One thread at
 // a time may change a tree.
 class TRELCOMMON_EXPORT LxNode : public LxRCObject {

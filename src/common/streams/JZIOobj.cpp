@@ -134,7 +134,8 @@ JZStreamIOobj::~JZStreamIOobj() = default;
 
 bool JZStreamIOobj::Open() {
     if (!IsOpened()) {
-        // Goes to the end and back: a source that is loaded only as far as it is read is complete then.
+        // Goes to the end and back: afterwards, a source that is loaded only as far as it is read is
+        // complete.
         Seek(0, 2);
         Seek(-dataStart(), 0);
         SetOpened();

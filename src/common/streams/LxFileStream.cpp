@@ -6,8 +6,8 @@ namespace TrelCommon {
 
 namespace {
 
-// The mode for the standard buffer. That one refuses some combinations, and deletes the content for `out |
-// ate`: so it never gets `ate`.
+// The mode for the standard buffer. The standard buffer refuses some combinations, and deletes the content
+// for `out | ate`: so it never gets `ate`.
 std::ios_base::openmode standardMode(std::ios_base::openmode mode) {
     using std::ios_base;
     ios_base::openmode result = (mode & (ios_base::in | ios_base::out)) | ios_base::binary;

@@ -35,7 +35,7 @@ public:
     // Whether the certificate was loaded or found in a store, rather than made by generate().
     bool isWindowsCert();
 
-    // A failed load leaves the object empty; only without any input, or without a password, does it stay as
+    // A failed load leaves the object empty. Only when there is no input, or no password, the object stays as
     // it was.
     [[nodiscard]] bool loadX509(std::istream& in, bool der);  // `der`: DER or PEM, otherwise only PEM
     [[nodiscard]] bool loadPkcs12(std::istream& in, const char* password);

@@ -151,8 +151,8 @@ private:
                                                       : 0;
     }
 
-    // Whether the issuer is valid at the instant, or is a trusted root that was renewed since: who trusts a
-    // root trusts its key, and so also what this key certified before.
+    // Whether the issuer is valid at the instant, or is a trusted root that was renewed since: a user who
+    // trusts a root trusts its key, and so also what this key certified before.
     bool countsAt(const X509& issuer, std::int64_t instant) const {
         const std::int64_t now = std::time(nullptr);
         return isValidAt(issuer, instant) ||
@@ -327,7 +327,7 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
         return found.verdict;
     };
     const int verdict = judge(chain);
-    // An authority that was revoked so may have another certificate for the same key.
+    // An authority that was revoked without harm to its key may have another certificate for the same key.
     constexpr std::size_t mostReplaced = 4;
     for (std::size_t count = 1; count == replaced.size() && count <= mostReplaced; ++count) {
         if (std::vector<PDFCert> other; judge(other) == 2) {

@@ -62,7 +62,7 @@ private:
     Operation findByReference(int page, const qm_AnnotInfo& record);
     bool createAnnot(int page, qm_AnnotInfo& record);
 
-    // The annotations that a page had when one of them was looked for the first time.
+    // The annotations that a page had when somebody first looked for one of them.
     struct PageAnnotations {
         std::vector<Operation> inOrder;
         std::map<PDF_Base::IndirectObj, Operation> byReference;

@@ -43,7 +43,7 @@ public:
     int signatureCount() const { return static_cast<int>(state_.signingOrder.size()); }
     int fieldOfSignature(int number) const;
     int lastRevision() const;
-    // `field` is a name or number; revision 0 also when there is no such signature.
+    // `field` is a name or a number. The revision is 0 also when there is no such signature.
     template <typename Field>
     int revisionOf(const Field& field) {
         QmDigsignInfo info;

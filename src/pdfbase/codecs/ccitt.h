@@ -5,8 +5,8 @@
 
 namespace PDF_Base {
 
-// Fax data to rows of one bit a pixel, and back. `k` 0 is Group 3, below 0 Group 4; mixed coding isn't
-// supported. Without `rows` there are as many as the data holds.
+// Decodes fax data to rows with one bit for each pixel, and encodes such rows. `k` is 0 for Group 3 and below
+// 0 for Group 4; mixed coding isn't supported. When `rows` is 0, all rows of the data are decoded.
 //
 // Damage costs as little of the picture as possible: what can't be read is white. FILTER_DATA_ERROR when no
 // row can be read, or when the rows to encode are cut short.

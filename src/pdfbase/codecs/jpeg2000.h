@@ -6,10 +6,10 @@
 
 namespace PDF_Base {
 
-// JPEG 2000 data, a JP2 file or only its codestream, to samples of one byte and back; encoding writes JP2.
-// Three components of 16 bits give two bytes each, the lower one first. Decoding notes the colour space in
-// the parameters. FILTER_JPX_ERROR for data that OpenJPEG refuses, and for other numbers of components than
-// 1, 3 and 4.
+// Decodes JPEG 2000 data, which is a JP2 file or only its codestream, to samples of one byte; encodes such
+// samples as a JP2 file. When there are three components of 16 bits, their samples have two bytes, the lower
+// one first. Decoding notes the colour space in the parameters. FILTER_JPX_ERROR for data that OpenJPEG
+// refuses, and for other numbers of components than 1, 3 and 4.
 PDFCORE_EXPORT int FtCJpxDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output);
 PDFCORE_EXPORT int FtCJpxEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& output);
 

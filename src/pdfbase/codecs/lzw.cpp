@@ -82,7 +82,8 @@ std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output) {
                 output.append(static_cast<std::uint8_t>(code));
                 previous = {start, 1};
             } else if (code < next) {
-                // The newest entry ends with the first byte that is written here, hence one byte at a time.
+                // The newest entry ends with the first byte that is written here, so the bytes are copied one
+                // by one.
                 const Text text = table[code];
                 std::uint8_t* to = output.extend(text.length);
                 const std::uint8_t* from = output.data() + text.start;

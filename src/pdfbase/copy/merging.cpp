@@ -143,7 +143,7 @@ void placeOwnPages(PDFDocImpl& document) {
         appendTo(*kids, page->getPageIndObj()->clone(true));
         const auto* const count = numberIn(entry(&node, "/Count", document.owner));
         setNumber(node, "/Count", count ? count->getInt() + 1 : ownPages);
-        page->keepInherited();  // before it has a parent to inherit other values from
+        page->keepInherited();  // comes first, because a page with a parent inherits its values
         page->changeParent(root->clone(true).get());
     }
 }

@@ -21,8 +21,8 @@ bool hasByteRange(PDFDocument& document, PDFDictionary& field);
 // own file, so there it would only say that these have changed.
 bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 
-// False when the document can't hold any signature. Ask before searching its pages: this saves reading ten
-// thousands of links.
+// False when the document can't hold any signature. Ask before searching its pages: this saves reading tens
+// of thousands of links.
 PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 
 // Calls `visit` with each element of the pages' /Annots as it stands there, mostly a reference. An array that

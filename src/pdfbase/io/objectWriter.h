@@ -60,8 +60,8 @@ public:
               StreamForm form);
 
     // Writes "12 0 obj", the object and "endobj", each line ended as usual or with `lastLineEnd` before
-    // "endobj". A number belongs to its highest generation: a lower one is left out, and an earlier lower one
-    // loses the number.
+    // "endobj". When several objects have the same number, the one with the highest generation gets it: an
+    // object with a lower generation isn't written, or loses the number when it was written before.
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
     // Writes an object of another document in the same way. It keeps its filters, except for those that

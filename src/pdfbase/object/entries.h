@@ -19,8 +19,8 @@
 // null, through the document that they were read from.
 namespace PDF_Base {
 
-// The object that a value stands for: its target for a reference, else itself. Borrowed. Null when there is
-// none; a PDFNull is handed out like any object.
+// The object to which a value leads: its target for a reference, else itself. The caller doesn't own it. Null
+// when there is none; a PDFNull is handed out like any object.
 PDFCORE_EXPORT PDFObject* followed(PDFObject* value, PDFDocument* document = nullptr);
 
 template <class T>
@@ -28,7 +28,7 @@ T* followed(PDFObject* value, PDFDocument* document = nullptr) {
     return objectAs<T>(followed(value, document));
 }
 
-// The object that the value of an entry stands for. A value held directly gets the dictionary as its parent,
+// The object to which the value of an entry leads. A value held directly gets the dictionary as its parent,
 // so that changes in it are saved.
 PDFCORE_EXPORT PDFObject* entry(PDFDictionary* dictionary, const PDFName& key,
                                 PDFDocument* document = nullptr);

@@ -33,8 +33,8 @@ void shareInherited(PDFDocImpl& document) {
     }
 }
 
-// Whether an entry, of a page or of an object on it, shows nothing: it leads to other pages, or does
-// something.
+// Whether an entry of a page, or of an object on the page, has no effect on what the page shows: it leads to
+// other pages, or is an action.
 bool leadsElsewhere(std::string_view key) {
     constexpr std::array<std::string_view, 9> keys = {"/A", "/AA",     "/B",         "/Dest", "/IRT",
                                                       "/P", "/Parent", "/PieceInfo", "/Popup"};

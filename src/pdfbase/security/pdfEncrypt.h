@@ -93,8 +93,9 @@ public:
     std::optional<std::string> decrypt(const IndirectObj& object, std::string_view bytes,
                                        const PDFDictionary* stream = nullptr) const;
 
-    // Writing: keepSourceSecurity; then, when the output gets a security of its own, calcFileID, the choice
-    // of cipher and revision, the base's object number and doEncryption.
+    // To write a file, call keepSourceSecurity(). When the output gets a security of its own, then call
+    // calcFileID(), choose the cipher and the revision, set the object number of the base class, and call
+    // doEncryption().
 
     bool wantsEncryption() const { return (requested_ & ~requestPlain) != 0; }
     bool wantsPlainOutput() const { return (requested_ & requestPlain) != 0; }

@@ -8,7 +8,7 @@
 namespace PDF_Base {
 
 // The RC4 stream cipher; encrypting and decrypting are the same. Consecutive calls continue one key stream.
-// Without a key, or with one of no bytes, the data stay as they are.
+// Without a key, or with an empty key, the data stay as they are.
 class PDFCORE_EXPORT RC4Cipher {
 public:
     RC4Cipher() = default;

@@ -23,8 +23,8 @@ namespace {
 
 using Object = SignedRevision::Object;
 
-// The numbers of the objects whose /Contents notes show besides their own: the text of the note to which a
-// window belongs, or of the first note of a group.
+// The numbers of objects whose /Contents is also shown by another note: a window shows the text of its note,
+// and the notes of a group show the text of the first one.
 const std::set<unsigned>& shownObjects(PDFDocument& document) {
     auto& known = judgingState(document).shownObjects;
     if (known) {
@@ -96,8 +96,8 @@ bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
 }
 
 // Whether the signed bytes are a file of their own without the hole. It has the same digest, so somebody may
-// have signed that file and not this one. There, each reference that leads behind the hole finds what stands
-// further on here, by the length of the hole.
+// have signed that file and not this one. In that file, everything behind the hole stands further in front,
+// by the length of the hole: so references there lead to other bytes than here.
 bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) {
     const std::int64_t hole = range.offset2 - range.length1;
     ByteCursor cursor(*revision.document().getIstream());

@@ -290,9 +290,9 @@ bool isUserPassword(std::istream& input, const char* password) {
            opened.passwordState() == PdfCommon::PASSWORD_USER_AND_OWNER;
 }
 
-// Whether the settings ask for nothing that a signed document refuses: its protection can't change. The
-// owner's password is right, since it has opened the document. The user's password is compared, and so are
-// the permissions, unless somebody signs: then the settings often name none.
+// Whether the settings fit a signed document, whose protection can't change any more. The owner's password is
+// right, since it has opened the document. The user's password is compared, and so are the permissions,
+// unless somebody signs: then the settings often name none.
 bool Signing::mayProtect() {
     if (!protection_.isForOwner || (toolkit_.getMaxVer() == 0 && !toolkit_.hasUnreadableSignature())) {
         return true;

@@ -36,8 +36,8 @@ struct WrongValue {
     std::string reason;
 };
 
-// How a word or an empty text counts that stands in place of a number: as 0, or as an error where 0 means
-// that nothing is signed, protected or checked.
+// What a word or an empty text means where a number should stand: 0, or an error where 0 would mean that
+// nothing is signed, protected or checked.
 enum class Word { IS_ZERO, IS_REFUSED };
 
 class Writer {
