@@ -76,7 +76,7 @@ public:
     std::string FS_GetPSName() const;
     icu::UnicodeString FS_GetFamilyName() const;
     bool isItalic() const;
-    bool hasSerifs() const;  // also when the font doesn't say
+    bool hasSerifs() const;  // true also when the font doesn't tell it
     bool FS_IsFixedWidthFont() const;
     // The bit of the font's language: 13 (Japanese), 26 (simplified Chinese), 2 (traditional Chinese) or 14
     // (Korean); 0 for all other languages.

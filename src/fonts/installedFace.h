@@ -23,7 +23,7 @@ public:
     bool isFixedWidth() const;
     FS_OUTLINETEXTMETRIC metrics() const;
     FS_FONTSIGNATURE signature() const;
-    bool hasSerifs() const;  // also when the font doesn't say
+    bool hasSerifs() const;  // true also when the font doesn't tell it
     bool hasUnicode() const;
     bool mayEmbed() const;
 

@@ -14,8 +14,8 @@ QUILLMARK_PLATFORM_EXPORT void closeRuntimeLibrary(void* library);
 // The folder, without a final slash, of a library that the process has loaded; empty when there is none.
 QUILLMARK_PLATFORM_EXPORT std::string folderOfLoadedLibrary(const std::string& name);
 
-// The folder, without a final slash, of the library or program that holds the address; for null that of the
-// program. Empty when it cannot be told.
+// The folder, without a final slash, of the library or program that holds the address; when the address is
+// null, the folder of the program. Empty when the folder isn't known.
 QUILLMARK_PLATFORM_EXPORT std::string folderOfModule(const void* address);
 
 }  // namespace quillmark

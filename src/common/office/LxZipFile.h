@@ -64,8 +64,8 @@ public:
     static bool isZipFile(const char* path);
 
     const UnicodeString& getContentType(LxZipFileEntry* entry);
-    // The relationships of a part, or of the package itself for null. Targets within the package are names of
-    // members.
+    // The relationships of a part, or of the package itself when `entry` is null. Targets within the package
+    // are names of members.
     const UnicodeString& getRelationshipTargetFromId(const UnicodeString& id, LxZipFileEntry* entry) const;
     const UnicodeString& getRelationshipTargetFromType(const UnicodeString& type,
                                                        LxZipFileEntry* entry) const;

@@ -126,7 +126,7 @@ bool ByteInput::openCharset(const UnicodeString& name) {
     auto ahead = std::make_unique<std::istringstream>(
         std::string(raw_.begin() + static_cast<std::ptrdiff_t>(start_), raw_.end()));
     auto joined = std::make_unique<LxMemStream>(ahead.release(), 4096, true);
-    joined->setSource(stream_, false);  // also when stream_ is at its end, which may be an error
+    joined->setSource(stream_, false);  // needed even when stream_ has ended, perhaps with an error
     joined->setKeepMemory(false);
     auto converter = std::make_unique<LxKVLStream>(joined.get(), LxCStr(name).getCString("US-ASCII").c_str());
     if (!converter->is_open()) {

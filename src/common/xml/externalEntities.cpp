@@ -86,7 +86,7 @@ bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entit
     }
     const bool isAllowed = mayOpen(address);
     if (!isAllowed && name.isParameter) {
-        return false;  // such an entity is a part of the DTD, and only left out
+        return false;  // a part of the DTD is left out without an error
     }
     const LxUri uri(address);
     std::unique_ptr<std::istream> stream(isAllowed ? uri.getStream() : nullptr);

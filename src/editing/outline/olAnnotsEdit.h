@@ -34,7 +34,7 @@ using PdfCommon::TextAnnot;
 enum PDFSTATE : int {
     STATE_LOADED = 1000,
     STATE_LOAD_ERROR = 1001,
-    STATE_WRONG_PASSWORD = 1006,  // also when a password is needed and none was given
+    STATE_WRONG_PASSWORD = 1006,  // the password is wrong, or is missing
     STATE_PASSWORD_ERROR = 1007,
 };
 
@@ -58,7 +58,8 @@ public:
     CPdfOLAnnotsEdit(const CPdfOLAnnotsEdit&);
     CPdfOLAnnotsEdit& operator=(const CPdfOLAnnotsEdit&);
 
-    // Closes the present document and goes on with a document of the caller, or with none for null.
+    // Closes the present document and goes on with a document of the caller, or without a document when it is
+    // null.
     void setDocument(PDF_Base::PDFDocument* document);
     PDF_Base::PDFDocument* getDocument() const;  // null when no document is open
 

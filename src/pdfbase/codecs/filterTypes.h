@@ -22,7 +22,7 @@ enum FILTER_TYPE : std::int32_t {
 // bytes that it had read when it had to give up.
 enum FILTER_RESULT : int {
     FILTER_SUCCESS = 0,
-    FILTER_NO_MEMORY = 2,  // also when the output would exceed its limit
+    FILTER_NO_MEMORY = 2,  // there is no memory, or the output would exceed its limit
     FILTER_NOT_SUPPORTED = 5,
     FILTER_JPEG_ERROR = 6,
     FILTER_JPX_ERROR = 7,

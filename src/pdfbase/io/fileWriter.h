@@ -33,7 +33,7 @@ struct SavePlan {
     // Holds what comes from other documents, and numbers all references.
     std::unique_ptr<ObjectCopier> copier;
     unsigned nextNumber = 1;          // above those of the document and of the replacements
-    bool keepsSourceSecurity = true;  // also true when the source has none
+    bool keepsSourceSecurity = true;  // true also when the source has no security
     bool hasLostTexts = false;        // a text of /Info was replaced, but old objects may repeat it
 };
 

@@ -45,8 +45,8 @@ int DecryptStreamBuf::readRc4() {
     return length;
 }
 
-// The last refill holds the padded block. A source that ends early, or that is no whole number of blocks, has
-// none: nothing of that refill is handed out.
+// The last refill ends with the padded block. When the source ends early, or isn't a whole number of blocks,
+// there is no such block, and nothing of the last refill is handed out.
 int DecryptStreamBuf::readAes() {
     const int size = static_cast<int>(area_.size());
     const bool isLast = remaining_ <= size;

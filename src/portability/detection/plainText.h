@@ -42,7 +42,8 @@ inline Bytes within(Bytes bytes, std::uint8_t first, std::uint8_t last) {
     return Bytes(bytes - first <= Bytes{} + static_cast<std::uint8_t>(last - first));
 }
 
-// One bit for each of 64 bytes, set where `find` gives the highest bit. It also sees the byte behind each.
+// One bit for each of 64 bytes, set where `find` gives the highest bit. `find` also gets the bytes that
+// follow each of them.
 template <typename Find>
 std::uint64_t findBytes(const std::uint8_t* place, Find find) {
     const auto part = [&](std::size_t at) {
