@@ -37,7 +37,7 @@ public:
 
     explicit PDFAnnotation(PDFDocument* document);  // a new, empty annotation
     PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document);
-    // A copy has neither the page's array nor the popup.
+    // A copy doesn't take over the page's /Annots and the popup.
     PDFAnnotation(const PDFAnnotation& other);
     PDFAnnotation& operator=(const PDFAnnotation& other);
     virtual ~PDFAnnotation();
@@ -64,11 +64,11 @@ public:
     void getAction(PDFDictionary*& action) const;
     void getFS(PDFDictionary*& fileSpecification) const;
 
-    // Colours from 0 to 1.
+    // Colour components go from 0 to 1.
     void setColor(float red, float green, float blue);
     void setColor(const PDFColor& color) { setColor(color.red, color.green, color.blue); }
     void getColor(float& red, float& green, float& blue) const;
-    void getColor(PDFColor& color) const;  // all three or none
+    void getColor(PDFColor& color) const;  // sets all three components or none
     void setIC(float red, float green, float blue);
     void getIC(float& red, float& green, float& blue) const;
     void setCA(float opacity);
@@ -85,12 +85,11 @@ public:
     void setLE(const LineStyle& start, const LineStyle& end);
     void getLE(LineStyle& start, LineStyle& end) const;
     void setInkList(const PDFSmartPtr<PDFObjectArray>& strokes);
-    void getInkList(
-        PDFSmartPtr<PDFObjectArray>& strokes) const;  // null when there is none, as for the border
+    void getInkList(PDFSmartPtr<PDFObjectArray>& strokes) const;  // sets null when there is no such entry
     void setBorder(const PDFSmartPtr<PDFObjectArray>& border);
-    void getBorder(PDFSmartPtr<PDFObjectArray>& border) const;
+    void getBorder(PDFSmartPtr<PDFObjectArray>& border) const;  // sets null when there is no such entry
 
-    void setF(unsigned flags);  // up to 511
+    void setF(unsigned flags);  // ignores values above 511
     void getF(unsigned& flags) const;
     void setOpen(bool isOpen);
     void getOpen(bool& isOpen) const;
@@ -121,7 +120,7 @@ public:
     void setSubj(const char16_t* text, int count);
     void getSubj(char16_t* buffer, int size) const;
 
-    // An annotation that has a popup keeps it. A new one also enters the page's /Annots.
+    // An annotation that has a popup already keeps it. A new popup also enters the page's /Annots.
     void setPopup(const PDFDictionary& popup);
     void getPopup(PDFDictionary*& popup) const;
     void getPopup(PDFIndirect*& popup) const;
@@ -130,7 +129,8 @@ public:
 
     // The explicit destination of a link, or of its action. The array belongs to the document.
     void getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const;
-    // The object behind a name, or the dictionary that stands in its place.
+    // Gives the object that the name of a destination stands for, or the dictionary that is given in place of
+    // a name.
     void getDest(PDFObject*& destination) const;
     // Like getDest(), but also puts the explicit destination in place of the name.
     void translateDest(PDFObject*& destination);

@@ -84,7 +84,8 @@ void readWinLaunch(PDFDictionary& win, OLWinLaunchTD& launch, PDFDocument& docum
     launch.parameters = stringEntry(win, "/P", document);
 }
 
-// False when the action is of another kind, or lacks what its kind needs.
+// Reads an action. False when we don't know this kind of action, or when the action lacks what its kind
+// needs.
 bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& document) {
     const auto* const type = entry<PDFName>(&dictionary, "/S", &document);
     const auto* const name = type ? std::find_if(std::begin(actionNames), std::end(actionNames),
@@ -161,7 +162,7 @@ void writeAction(PDFDictionary& action, PDFDocument& document, const OLActionTD&
     }
 }
 
-// Null when the record names no place that exists.
+// Null when the record has no destination, or when its page doesn't exist.
 PDFSmartPtr<PDFObjectArray> newDestination(const DestAnnot& destination, bool isRemote,
                                            PDFDocument& document) {
     if (parameterCount(destination.kind) < 0 || destination.page < 1) {
@@ -267,7 +268,7 @@ void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& w
 }
 
 void fillDestination(PDFObjectArray& array, PDFObject* page, const DestAnnot& destination) {
-    const PDFSmartPtr<PDFObject> first(page);  // perhaps held by the array only
+    const PDFSmartPtr<PDFObject> first(page);  // keeps an object alive that only the array holds
     eraseFrom(array, 0, array.elements.size());
     const auto append = [&array](PDFObject* element) {
         storeIn(array, element);

@@ -25,7 +25,7 @@ struct TargetEntry {
     bool isAction = false;
     OLActionTD action;
     std::string namedDestination;
-    PDFSmartPtr<PDFObjectArray> array;  // the explicit destination, perhaps that of the name; shared
+    PDFSmartPtr<PDFObjectArray> array;  // may belong to the name; shared with the document
     CDest destination;
     // The entry that states the destination: its dictionary and key. Null when it isn't one of the item's own
     // entries.

@@ -38,7 +38,7 @@ std::array<float, 4> movedBox(const PDFStream& form, PDFDocument* document) {
     return moved;
 }
 
-// A form that shows another one turned.
+// Makes a form that shows the given form turned.
 PDFSmartPtr<PDFIndirect> turnedForm(PDFObject& reference, const PDFStream& form, PDFDocument& document,
                                     int degrees) {
     const auto entries = makeObject<PDFDictionary>("/XObject");
@@ -54,7 +54,8 @@ PDFSmartPtr<PDFIndirect> turnedForm(PDFObject& reference, const PDFStream& form,
         makeObject<PDFStream>(entries.get(), content.data(), static_cast<long>(content.size())).get());
 }
 
-// The pictures of /AP, or those of the states that one of them has.
+// A copy of /AP with all pictures turned. When `hasStates` is true, an entry may also be a dictionary that
+// has a picture for each state.
 PDFSmartPtr<PDFDictionary> turned(PDFDictionary& pictures, PDFDocument& document, int degrees,
                                   bool hasStates) {
     const auto result = makeObject<PDFDictionary>();

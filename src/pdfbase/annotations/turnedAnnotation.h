@@ -10,8 +10,8 @@
 // - The picture is turned against the page. Every viewer shows that.
 // - The flag "NoRotate" asks viewers to turn the annotation, around the upper left corner of its rectangle.
 //   Some viewers and most printers ignore it.
-// Stamps and attached files take the first way. Notes need the second, because many viewers turn them
-// whatever their flags say.
+// Stamps and attached files take the first way. Notes need the second, because many viewers turn notes in
+// this way even without the flag.
 
 namespace PDF_Base {
 
@@ -25,8 +25,8 @@ PDFCORE_EXPORT PageGeometry::Placement placementOf(PdfCommon::AnnotsType type, u
 // is turned by the rotation of its page is upright for the reader. No value when there is no picture.
 PDFCORE_EXPORT std::optional<int> turnOfPicture(const PDFAnnotation& annotation);
 
-// Turns all its pictures counterclockwise, by a multiple of 90 degrees. The forms that it showed stay as they
-// are, since other annotations may show them, too.
+// Turns all pictures of the annotation counterclockwise, by a multiple of 90 degrees. The forms with the old
+// pictures stay as they are, since other annotations may show them, too.
 PDFCORE_EXPORT void turnPictures(const PDFAnnotation& annotation, int degrees);
 
 // Adapts an annotation whose page was turned: it stays with the words that it stood at. A note is upright

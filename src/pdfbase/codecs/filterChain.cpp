@@ -95,8 +95,8 @@ FilterContTD withDefaults(FilterContTD filter) {
     return filter;
 }
 
-// Passes the bytes through all filters, one after the other. With `work` the filters share the limit, and add
-// the size of their outputs to it.
+// Passes the bytes through all filters, one after the other. When `work` isn't null, all filters share the
+// limit, and the sizes of their outputs are added to `work`.
 template <typename Run>
 int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::vector<std::uint8_t>& result,
                 std::size_t limit, std::size_t* work, Run run) {

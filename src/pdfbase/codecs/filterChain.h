@@ -14,9 +14,9 @@ namespace PDF_Base {
 class PDFDictionary;
 class PDFStream;
 
-// The filters of a stream in the order in which they are undone, with their parameters. Read from the
-// stream's dictionary or put together by hand, it decodes the stream or encodes bytes. A chain that fails
-// anywhere, or names a filter that we can't undo, changes nothing.
+// The filters of a stream in the order in which they are undone, with their parameters. A chain is read from
+// the stream's dictionary or put together by hand. It decodes the stream, or encodes bytes. A chain that
+// fails anywhere, or names a filter that we can't undo, changes nothing.
 class PDFCORE_EXPORT PDFFilter {
 public:
     // Adds the filters that /Filter and /DecodeParms name, with indices from 0 on. An index that is taken

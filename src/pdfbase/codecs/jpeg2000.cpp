@@ -55,7 +55,7 @@ using Codec = std::unique_ptr<opj_codec_t, Release<opj_destroy_codec>>;
 using Image = std::unique_ptr<opj_image_t, Release<opj_image_destroy>>;
 using Stream = std::unique_ptr<opj_stream_t, Release<opj_stream_destroy>>;
 
-// The bytes that the library reads or writes, and where it is in them.
+// The bytes that the library reads or writes, and its position in them.
 struct Source {
     ByteView data;
     std::size_t position = 0;
@@ -237,7 +237,7 @@ private:
     Axis rows_;
 };
 
-// How much of the plain size the file may take.
+// The part of the uncompressed size that the file may take.
 float rateOf(int quality) {
     constexpr struct {
         int quality;

@@ -93,8 +93,8 @@ struct Size {
     std::uint64_t height = 0;
 };
 
-// The least number of pieces that a tile is cut into, summed over its resolutions. `fields` stands where the
-// coding style of all components or of one begins.
+// The least number of pieces that a tile is cut into, summed over its resolutions. `fields` stands at the
+// start of a coding style, which holds for all components or for one.
 std::uint64_t precinctsIn(Size tile, Fields fields, bool hasOwnSizes) {
     const std::uint64_t levels = fields.next(1);
     fields.next(4);
@@ -110,7 +110,8 @@ std::uint64_t precinctsIn(Size tile, Fields fields, bool hasOwnSizes) {
     return count;
 }
 
-// Goes through the segments of the main header and of each tile.
+// The largest result of precinctsIn() for the coding styles in the main header and in the header of each
+// tile.
 std::uint64_t mostPrecincts(ByteView stream, std::size_t position, Size tile, std::uint64_t components) {
     constexpr std::uint64_t codingStyle = 0xFF52, componentStyle = 0xFF53, startOfTile = 0xFF90,
                             startOfData = 0xFF93;

@@ -18,7 +18,7 @@ struct Header {
     std::uint64_t rows = 0;
     std::uint64_t tiles = 0;
     std::uint64_t components = 0;
-    std::uint64_t precincts = 0;  // the least number that one component has in some tile
+    std::uint64_t precincts = 0;  // some component has at least so many in one tile
 };
 
 // No value for data that isn't JPEG 2000, or has samples of less than 8 bits in a JP2 file.

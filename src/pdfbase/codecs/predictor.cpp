@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <cstring>
 
-// The layout of a row is worked out and checked against the data first, so that the row functions can run
-// over it without looking. PNG rows name their own filter in a byte in front; TIFF rows are all alike.
+// The layout of a row is worked out and checked against the data first, so that the row functions need no
+// checks of their own. PNG rows name their own filter in a byte in front; TIFF rows are all alike.
 namespace PDF_Base {
 
 namespace {

@@ -70,7 +70,7 @@ PDFDocImpl* representative(MergeState& merge, PDFDocImpl& document) {
 
 }  // namespace
 
-// The hash by which ELF files find the names of symbols.
+// The hash function that ELF files use for the names of symbols.
 int hashFileKey(std::string_view bytes) {
     std::uint32_t hash = 0;
     for (const char byte : bytes) {

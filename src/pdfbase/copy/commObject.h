@@ -27,9 +27,8 @@ public:
     // Asks for a number for the object. A number that is taken already is ignored. False for numbers that no
     // object can have.
     bool setNewObjNo(int number, int generation);
-    // Gives the object a number in the document that takes it over. The caller says with `nextNumber` from
-    // where on numbers are free there, and gets back from where on they are free now. False when the object
-    // doesn't exist.
+    // Gives the object a number in the document that takes it over. All numbers from `nextNumber` on must be
+    // free there, and are free from its new value on after the call. False when the object doesn't exist.
     [[nodiscard]] bool treat(long& nextNumber);
     // The reference to the object in the document that takes it over; null before treat().
     PDFSmartPtr<PDFIndirect> getNewObjNo() const;

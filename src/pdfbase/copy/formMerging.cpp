@@ -345,7 +345,7 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
         if (!form) {
             continue;
         }
-        // The form says how those fields look that say nothing themselves.
+        // The form's own settings tell the look of fields that don't tell it themselves.
         PDFDictionary* const sourceForm = formOf(*source);
         const auto* const needsLook = entry<PDFBoolean>(sourceForm, "/NeedAppearances", source->owner);
         if (needsLook && needsLook->getValue()) {

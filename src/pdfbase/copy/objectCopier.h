@@ -43,8 +43,8 @@ public:
     // The numbers of the copies, in the order in which they were added.
     std::vector<unsigned> copiedNumbers() const;
     bool isCopied(const IndirectObj& reference) const { return copyOf(reference) != nullptr; }
-    // The copy with this number; null when there is none. From then on numberOf() answers for references that
-    // stand in this copy, or without one in the target's own objects.
+    // The copy with this number; null when there is none. After this call, numberOf() answers for references
+    // that stand in this copy, or, when there is none, in the target's own objects.
     PDFObject* select(const IndirectObj& reference);
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
 

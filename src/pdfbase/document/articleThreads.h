@@ -13,7 +13,8 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// The dictionaries that an output has in place of the document's own; null for those that it leaves out.
+// For each dictionary that an output changes, what it has in place of the document's own; null when the
+// output leaves the dictionary out.
 using ChangedDictionaries = std::map<IndirectObj, PDFSmartPtr<PDFDictionary>>;
 
 // A rectangle on a page that belongs to an article.

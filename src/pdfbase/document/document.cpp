@@ -329,7 +329,7 @@ Font* PDFDocument::createFont(const char16_t* family, int weight, bool italic, b
 
 namespace {
 
-// The arrangement belongs to the caller.
+// The arrangement belongs to the caller, so the request doesn't delete it.
 OutputRequest arrangedBy(FileArrangement& arrangement) {
     return {.arrangement = {std::shared_ptr<void>(), &arrangement}};
 }

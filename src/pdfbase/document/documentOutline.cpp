@@ -1,4 +1,4 @@
-// The document's side of its outline.
+// The functions of PDFDocImpl for the outline, which is the tree of the document's bookmarks.
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/structureReader.h"

@@ -75,8 +75,8 @@ struct SourceState {
     XRefEntries xrefEntries;                                  // the source's objects
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that addObject() registered
     unsigned nextObjectNumber = 1;
-    // Numbers that no new object gets: references name them, though no object has them, and would suddenly
-    // lead to the new object.
+    // Numbers that no new object gets. References name these numbers although no object has them, so they
+    // would lead to the new object.
     std::set<unsigned> missingNumbers;
     std::vector<DeletedObject> deletedObjects;
     // The positions of the cross-reference sections, the newest first.
@@ -86,7 +86,7 @@ struct SourceState {
     std::shared_ptr<JudgingState> judging;  // what was found out about signatures; null until somebody asks
 };
 
-// The pages in their order. The file's page tree stays the truth for other readers; edits change both.
+// The pages in their order. Other readers follow the page tree in the file, so edits change both.
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
@@ -103,7 +103,7 @@ struct PageListState {
     ~PageListState();
 };
 
-// Bookmarks are read when somebody asks for them, the names when the document is loaded.
+// The bookmarks, and the names of destinations. Both are read when somebody needs them.
 struct OutlineState {
     bool itemsRead = false;
     bool edited = false;
@@ -174,7 +174,7 @@ struct OutputState {
     OutputState();
     ~OutputState();
 
-    std::optional<PdfCommon::PdfVersion> version;  // empty: the source's; UNKNOWN: one that doesn't exist
+    std::optional<PdfCommon::PdfVersion> version;  // empty: the source's; UNKNOWN: no known version
     bool hasNewInformation = false;                // setinfoDic() was called: the XMP metadata must follow
     bool hasSig = false;
     bool checkAnnotation = false;

@@ -1,4 +1,5 @@
-// The document's side of /Info. Values go into the dictionary at once; a save only adds its dates.
+// The functions of PDFDocImpl for /Info. New values go into the dictionary at once; a save only adds its
+// dates.
 
 #include "pdfbase/document/informationRecord.h"
 

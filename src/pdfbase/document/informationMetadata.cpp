@@ -51,7 +51,7 @@ std::string_view localName(std::string_view name) {
     return name.substr(name.find(':') + 1);  // the whole name when it has no prefix
 }
 
-// Whether an element or attribute says the same as this entry of /Info.
+// Whether an element or attribute holds the same property as this entry of /Info.
 bool isAbout(const Property& property, std::string_view uri, std::string_view fullName) {
     const std::string_view name = localName(fullName);
     const bool isOwnName = uri == property.schema.uri && name == property.name;

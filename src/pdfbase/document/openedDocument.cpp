@@ -70,7 +70,8 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     }
     if (isOpen() && use == OpenedFor::REWRITING) {
         PDFDocImpl& document = *document_->getDocImpl();
-        lacksObjects_ = mayLackObjects_ && pagesLackObjects(document);  // mended pages no longer show it
+        // This comes first, because mending the pages hides that objects are missing.
+        lacksObjects_ = mayLackObjects_ && pagesLackObjects(document);
         mayLackObjects_ = false;
         document.loadPages();
         if (!document.pages.isTreeSound) {

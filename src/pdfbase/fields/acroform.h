@@ -51,7 +51,8 @@ public:
         PL_AcroFormType fieldType = FIELD_UNKNOWN;
     };
 
-    explicit PDFAcroform(PDFDocument* document = nullptr);  // makes a new dictionary, as a null one does
+    // Both constructors make a new dictionary when none is given.
+    explicit PDFAcroform(PDFDocument* document = nullptr);
     PDFAcroform(PDFSmartPtr<PDFDictionary> dictionary, PDFDocument* document);
     // A copy doesn't have the values that the original took over from the field above.
     PDFAcroform(const PDFAcroform& other);
@@ -89,7 +90,7 @@ public:
     void setH(const PL_HighlightMode& mode);
     bool getH(PL_HighlightMode& mode) const;
 
-    void setFlag(const char* key, unsigned value);  // 0 changes nothing: setContents(key, nullptr) removes
+    void setFlag(const char* key, unsigned value);  // 0 has no effect; setContents(key, nullptr) removes it
     bool getFlag(const char* key, unsigned& value) const;
     // The components go from 0 to 1; with others nothing is written.
     void setColor(const char* key, float red, float green, float blue);

@@ -278,7 +278,7 @@ void PDFAcroformList::removeFromForm(const std::set<IndirectObj>& references) {
             return;
         }
         holderOf(level)->setModified(true);
-        if (above && level.fields->elements.empty()) {  // readers would show its signature
+        if (above && level.fields->elements.empty()) {  // readers would show the signature of an empty field
             eraseFrom(*above->fields, --above->next);
             holderOf(*above)->setModified(true);
         }

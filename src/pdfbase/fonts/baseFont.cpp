@@ -52,8 +52,9 @@ std::size_t glyphCount(std::span<const std::uint8_t> program) {
     return isFound ? count : 0;
 }
 
-// A bit for each CID that the program has, the first one highest. In a TrueType file all glyphs keep their
-// places, and some are there only because other glyphs are composed of them.
+// One bit for each CID that the font program has, beginning with the highest bit of the first byte. In a
+// TrueType file all glyphs keep their places, and some are there only because other glyphs are composed of
+// them.
 std::vector<std::uint8_t> cidSet(const qmf::CFS_FontInfo& info, std::span<const std::uint8_t> program,
                                  std::span<const std::uint16_t> glyphs) {
     std::vector<std::uint8_t> bits(1, 0x80);

@@ -99,7 +99,8 @@ PDFString CJKFont::convertToBytes(const icu::UnicodeString& text) {
         }
         codes += static_cast<char16_t>(code);
     }
-    // With the order given, a first code that looks like a byte-order mark isn't taken for one.
+    // The byte order is given, because otherwise a first code that looks like a byte-order mark would count
+    // as one.
     return PDFString(codes.data(), static_cast<int>(codes.size()), std::endian::native == std::endian::big);
 }
 

@@ -25,7 +25,8 @@ namespace {
 constexpr std::int64_t shortestSource = 300;
 constexpr std::int64_t highestNumber = 8'388'607;
 
-// Numbers far outside the valid range stay there when a row's index is added, without an overflow.
+// Limits a number, so that the index of a row can be added without an overflow. Numbers far outside the valid
+// range stay outside.
 std::int64_t nearby(std::int64_t number) {
     constexpr std::int64_t farOutside = std::int64_t(1) << 48;
     return std::clamp(number, -farOutside, farOutside);
@@ -254,7 +255,7 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
         for (; width > 0; --width) {
             value = value << 8 | rows[at++];
         }
-        // No offset or number reaches the largest value, so that it stands for all that are too large.
+        // Values that are too large become the largest one, which is no valid offset or number either.
         return static_cast<std::int64_t>(
             std::min<std::uint64_t>(value, std::numeric_limits<std::int64_t>::max()));
     };

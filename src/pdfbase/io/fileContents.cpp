@@ -110,7 +110,7 @@ bool FileContents::holdsPageContents(const IndirectObj& array) {
                 pageContents_->insert(*number);
             }
         }
-        loadWhole(array);  // numberOf() answers for the object loaded last
+        loadWhole(array);  // loads the array again, because numberOf() answers for the object loaded last
     }
     return pageContents_->contains(array);
 }
@@ -172,8 +172,8 @@ void FileContents::checkMisplaced(const IndirectObj& reference) {
     }
 }
 
-// The object to write in place of one that is nothing but a reference, which some readers don't follow: the
-// object that the reference leads to.
+// Some readers don't follow an object that is nothing but a reference to another one. This function gives the
+// object at the end of such references, which is written in its place.
 PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object) {
     constexpr std::size_t costOfByte = 4;
     const auto* const stream = objectAs<PDFStream>(object.get());

@@ -289,7 +289,8 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal) {
     const auto string = makeObject<PDFString>(std::string_view(bytes));
     string->putStringType(hexadecimal);
-    // A string that begins so is rarely a text. Exchanging the bytes of binary data would destroy them.
+    // A string that begins with these bytes is rarely a text. Exchanging the bytes of binary data would
+    // destroy them.
     string->setWirteNotToBigEndian(bytes.starts_with("\xFF\xFE"));
     return string;
 }

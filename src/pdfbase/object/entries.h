@@ -60,12 +60,12 @@ PDFCORE_EXPORT std::optional<std::string> nameOf(PDFDictionary* dictionary, cons
 // A text for people, in either encoding of strings. For plain bytes use entry<PDFString>()->bytes().
 PDFCORE_EXPORT std::optional<std::u16string> textOf(PDFDictionary* dictionary, const PDFName& key,
                                                     PDFDocument* document = nullptr);
-// The numbers of an array, of any length; nothing when it holds something else, too.
+// The numbers of an array, of any length; nothing when it also holds other values.
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersOf(PDFDictionary* dictionary, const PDFName& key,
                                                            PDFDocument* document = nullptr);
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersIn(PDFObject* array, PDFDocument* document = nullptr);
-// Reads numbers up to the first element that is none, and returns how many. The other variables keep their
-// values.
+// Reads numbers up to the first element that isn't a number, and returns how many it has read. The other
+// variables keep their values.
 PDFCORE_EXPORT std::size_t readNumbers(PDFObject* array, std::span<float* const> numbers,
                                        PDFDocument* document = nullptr);
 

@@ -22,7 +22,7 @@ public:
         PICTURE,      // a file or page to be shown
     };
 
-    // `what` tells what couldn't be done, `object` names the file or page that it was to be done to.
+    // `what` tells what couldn't be done, `object` names the file or page concerned.
     Failure(Kind kind, const std::string& what, const std::string& object = {})
         : std::runtime_error(object.empty() ? what : what + ": " + object), kind_(kind) {}
 

@@ -11,11 +11,12 @@ namespace PDF_Base {
 
 class PDFNumeric;
 
-// The number as the writer puts it: its source text when it carries one.
+// The text that the writer puts for the number: its source text when it has one.
 PDFCORE_EXPORT std::string numberText(const PDFNumeric& number);
 
-// Reads the number at the start of the text and returns the bytes it takes, 0 when there is none. "12" gives
-// an integer; "12.", "-.5" and what exceeds 32 bits a real, which keeps its source text where needed.
+// Reads the number at the start of the text and returns its length in bytes, or 0 when there is none. "12"
+// gives an integer. "12.", "-.5" and integers beyond 32 bits give a real, which keeps its source text where
+// needed.
 PDFCORE_EXPORT std::size_t readNumber(std::string_view text, PDFNumeric& number);
 
 // Reads the number at a cursor. False, with the cursor unmoved, when there is none.

@@ -40,8 +40,8 @@ public:
     const char* getContent() const;  // null when there is none
     std::span<const std::uint8_t> bytes() const;
 
-    // Whether the content still lies in its source. fetchContent() reads and keeps it, as everything does
-    // that asks for the bytes.
+    // Whether the content still lies in its source. fetchContent() reads the content and keeps it, and so do
+    // the functions that give its bytes.
     bool isDeferred() const { return source_ != nullptr; }
     void fetchContent() const;
     // Passes the content on in small pieces without keeping it; gives the number of bytes that the stream

@@ -393,7 +393,8 @@ PDFTreeNodeTD* PDFTree::addChildren(const PDFIterator& it, const PDFIterator& fi
     if (!end) {
         return nullptr;
     }
-    // The row that is moved can hold only one of these: the target, or a node above it.
+    // No node can be moved below itself. `above` is the target, or the node above it, that could be among the
+    // moved nodes.
     const Node* above = parent;
     while (above && above->parent != begin->parent) {
         above = above->parent;

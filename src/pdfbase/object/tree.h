@@ -40,8 +40,9 @@ public:
     PDFIterator() = default;
     PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
     PDFIterator(const PDFIterator&) = default;
-    // A walk along siblings that ran off its row becomes, in pre-order, the first node behind that row's
-    // subtrees. Assignment to a pre-order iterator does the same, and takes the other's type.
+    // A walk along siblings may have passed the last one. A pre-order iterator made from it stands on the
+    // first node behind that row and everything below the row. Assignment to a pre-order iterator does the
+    // same, and takes the other's type.
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
     PDFIterator& operator=(const PDFIterator& other);
 

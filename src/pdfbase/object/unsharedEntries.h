@@ -8,7 +8,8 @@
 // other places may refer to it, too, and would change as well: the dictionary then gets a copy of its own.
 namespace PDF_Base {
 
-// Null when there is no such array. A copy holds the same elements, because somebody may hold them, too.
+// Null when there is no such array. A copied array holds the same element objects, because callers may hold
+// them, too.
 PDFObjectArray* unsharedArray(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document);
 // Makes a new dictionary when there is none.
 PDFCORE_EXPORT PDFDictionary& unsharedDictionary(PDFDictionary& dictionary, const PDFName& key,

@@ -1,6 +1,6 @@
-// The tree holds the bookmarks in their order; the positions lead from an index to the node. Edits change
-// both and the items' own texts and targets. The links between the items' dictionaries follow when the
-// document is saved, and only where they differ.
+// The tree holds the bookmarks in their order, and `itemNodes` finds the node of a bookmark by its index.
+// Edits change both, and the texts and targets of the items. The links between the items' dictionaries follow
+// when the document is saved, and only where they differ.
 
 #include "pdfbase/outlines/outlineEditor.h"
 
@@ -143,7 +143,7 @@ int PDFOutlineEdit::PdfModifyOutline(const OutlineTD& record) {
     return OUTLINE_DONE;
 }
 
-// Removes a subtree from the index, before its nodes are erased.
+// Removes the bookmarks of a subtree from `itemNodes`, before the nodes are erased.
 void PDFOutlineEdit::forget(const PDFIterator& subtree) {
     OutlineState& outline = document_->outline;
     const PDFIterator end = behind(subtree);

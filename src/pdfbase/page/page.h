@@ -78,7 +78,8 @@ public:
     // Whether the page has both boxes and resources; found out once.
     bool isGood();
     bool initPage();
-    // Gives the page that lacks one of the boxes a copy of the other. False when it has neither.
+    // When one of the two boxes is missing, gives the page a copy of the other one. False when it has
+    // neither.
     bool repairPage();
 
     PDFNumeric* getRotation();  // null when there is none

@@ -129,7 +129,7 @@ std::pair<FilterIterator, bool> PDFPage::insertAnnotation(PDFAnnotation& annotat
     return {FilterIterator(std::prev(annotations_.end()), annotations_.end()), true};
 }
 
-// Finds a position in the list. Positions are only compared, so the iterator may be one of any list.
+// Finds a position in the list. Positions are only compared, so `position` may belong to another list.
 FilterIterator::Position PDFPage::findListed(const FilterIterator& position) {
     auto it = annotations_.begin();
     while (it != annotations_.end() && it != position.current()) {

@@ -36,8 +36,9 @@ public:
     int encryptPadded(const char* input, int length, char* output);
     int decryptPadded(const char* input, int length, char* output);
 
-    // CBC for data that arrive in pieces: each call goes on where the last one ended. The final calls take
-    // the last block with its padding, which is up to 16 bytes and always 16 bytes when encrypted.
+    // CBC for data that arrive in pieces: each call goes on where the last one ended. encryptChainedFinal()
+    // takes the rest, which is less than 16 bytes, and gives a whole block with padding.
+    // decryptChainedFinal() takes this block.
     int encryptChained(const char* input, int length, char* output);
     int encryptChainedFinal(const char* input, int length, char* output);
     int decryptChained(const char* input, int length, char* output);

@@ -48,8 +48,9 @@ private:
     std::ostream* destination_ = nullptr;
 };
 
-// Closing, a new destination and destruction pass on what was written (but no last AES block) and flush the
-// destination. A stream that the caller gave stays open and remains the destination.
+// When the stream is closed, destroyed or given a new destination, it passes on what was written (but no last
+// AES block) and flushes the old destination. A stream that the caller gave stays open, and after close() it
+// remains the destination.
 class PDFCORE_EXPORT EncryptStream : public std::ostream {
 public:
     EncryptStream();

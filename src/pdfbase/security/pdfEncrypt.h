@@ -15,7 +15,7 @@ namespace PDF_Base {
 PDFCORE_EXPORT int recipientPermission(int p);
 
 // The security of one document, as callers see it: the security of the file that it was read from, and the
-// security that they want for its outputs. A single output may be asked for another one (see
+// security that they want for its outputs. A single output can have a security of its own (see
 // outputRequest.h). Passwords and certificates of the source are given before loading. The object number of
 // the base class is that of the /Encrypt object.
 class PDFCORE_EXPORT PDFEncrypt : public PDFIndirect {
@@ -38,7 +38,8 @@ public:
     bool hasUserPwd() const { return source_.hasUserPassword; }
     bool hasOwnerPwd() const { return source_.hasOwnerPassword; }
     int getAllowFlag() const { return permissions_; }
-    // The rights in the bits of /P, also for a recipient. His second bit grants all rights.
+    // The rights in the bits of /P, also when a recipient opened the document. The second bit of a
+    // recipient's permissions grants all rights.
     int grantedRights() const {
         const bool isForRecipient = filterType_ == FILTER_PUBLIC_KEY;
         const int rights = isForRecipient ? recipientPermission(permissions_) : permissions_;

@@ -27,8 +27,8 @@ class ElementReader {
 public:
     explicit ElementReader(std::istream& in) : in_(in) {}
 
-    // Elements of indefinite length end with an empty element of tag 0; between that and their header stand
-    // whole elements, which may be of indefinite length again.
+    // An element of indefinite length has a header, then whole elements, which may be of indefinite length
+    // again, and at its end an empty element of tag 0.
     bool readObject() {
         std::size_t open = 0;
         do {

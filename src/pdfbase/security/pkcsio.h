@@ -15,7 +15,8 @@ class PDFCORE_EXPORT PKCSIO {
 public:
     virtual ~PKCSIO();
 
-    // Writes at the stream's position. `encoder` is the object type's i2d_ function. 1 or 0.
+    // Writes at the stream's position. `encoder` is the object type's i2d_ function. Returns 1, or 0 after a
+    // failure.
     template <typename Object>
     static int writeDer(int (*encoder)(const Object*, unsigned char**), std::ostream& out,
                         const Object* object) {
@@ -44,7 +45,7 @@ public:
                         long length);
 
     // Reads the next PEM block; a blank line before it counts as the end of input. The caller frees the three
-    // buffers with OPENSSL_free. 1 or 0.
+    // buffers with OPENSSL_free. Returns 1, or 0 after a failure.
     static int readPem(std::istream& in, char** name, char** header, unsigned char** data, long* length);
 
     // A pem_password_cb. It gives the password `given`, or asks for one on the console when `given` is null.

@@ -25,9 +25,9 @@ struct PasswordEntries {
 
 inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
-// The bytes that count of a password that somebody typed. They are its letters in PDFDocEncoding, as all
-// readers take them. If that lacks a letter, or if the password is no text in the narrow encoding, its bytes
-// count as they are.
+// Turns a password that somebody typed into the bytes that count: its letters in PDFDocEncoding, as all
+// readers take them. If PDFDocEncoding lacks a letter, or if the password is no text in the narrow encoding,
+// the bytes of the password count as they are.
 PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
 
 // The file key that belongs to a user password, whether or not it is the document's.

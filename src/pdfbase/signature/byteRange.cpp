@@ -46,7 +46,7 @@ private:
         if (hasHighDigit_) {
             bytes_.back() = static_cast<char>(static_cast<unsigned char>(bytes_.back()) | digit);
         } else {
-            bytes_ += static_cast<char>(digit << 4);  // a last single digit counts as its pair with 0
+            bytes_ += static_cast<char>(digit << 4);  // a single digit at the end counts as if 0 followed
         }
         hasHighDigit_ = !hasHighDigit_;
         return true;

@@ -23,7 +23,7 @@ struct CheckedByteRange {
     std::int64_t length1 = 0;  // the first range begins at 0
     std::int64_t offset2 = 0;
     std::int64_t length2 = 0;
-    std::string hole;  // the bytes that its digits spell
+    std::string hole;  // the bytes that the digits in the hole spell
 
     std::int64_t end() const { return offset2 + length2; }
 };
@@ -48,8 +48,8 @@ PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& fi
 PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
                                                          const PDFDictionary& signature);
 
-// The range of a signature dictionary of the document whose /Contents has these bytes. No value also when the
-// hole holds other bytes.
+// The range of a signature dictionary. `contents` are the bytes of its /Contents. No value when the range
+// isn't acceptable, or when the hole holds other bytes.
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(PDFDocument& document,
                                                                 PDFDictionary& signature,
                                                                 std::string_view contents);

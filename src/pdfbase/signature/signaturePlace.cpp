@@ -95,9 +95,9 @@ bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
     });
 }
 
-// Whether the signed bytes are a file of their own without the hole. It has the same digest, so somebody may
-// have signed that file and not this one. In that file, everything behind the hole stands further in front,
-// by the length of the hole: so references there lead to other bytes than here.
+// Whether the signed bytes are a file of their own without the hole. Such a file has the same digest, so
+// somebody may have signed that file and not this one. In that file, everything behind the hole stands
+// further in front, by the length of the hole: so references there lead to other bytes than here.
 bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) {
     const std::int64_t hole = range.offset2 - range.length1;
     ByteCursor cursor(*revision.document().getIstream());

@@ -20,7 +20,8 @@ namespace {
 
 using ObjectOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
 
-// Both identifiers are used without registering them: their names would be process-wide, and equal.
+// Neither identifier is registered in libcrypto: names there hold for the whole process, and both identifiers
+// would have the same name.
 ObjectOwner stringType() {
     return ObjectOwner(OBJ_txt2obj("1.2.3.4.5", 1));
 }
@@ -48,8 +49,8 @@ SequenceOwner elementsOf(const ASN1_TYPE* value) {
 }
 
 // Whether `value` names this certificate as the signer's own. It begins with a list of certificates, the
-// signer's own first. Each certificate is named by its digest. If the algorithm of the digest isn't the usual
-// one, it stands in front.
+// signer's own first. Each certificate is named by its digest. The algorithm stands in front of the digest,
+// unless it is the usual one.
 bool namesCertificate(const ASN1_TYPE* value, const EVP_MD* usualDigest, const X509& certificate) {
     const SequenceOwner attribute = elementsOf(value);
     const SequenceOwner list = elementsOf(sk_ASN1_TYPE_value(attribute.get(), 0));

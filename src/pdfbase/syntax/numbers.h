@@ -27,8 +27,8 @@ NumberReading readNumber(std::string_view text);
 // number gives "0".
 PDFCORE_EXPORT std::string numberText(float value);
 
-// True when both texts state the same value for every reader. Also true when the first is empty or isn't a
-// single word, because it is no number then.
+// True when both texts state the same value for every reader. True also when `source` is empty or isn't a
+// single word: then it states no number at all.
 PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
 
 }  // namespace PDF_Base

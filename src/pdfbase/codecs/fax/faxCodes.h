@@ -38,7 +38,7 @@ inline constexpr Code endOfLine = {1, 12};
 
 namespace detail {
 
-// Codes of 64 and more that both colours share stand behind those of the colour.
+// The codes of one colour, by the index of their run. Both colours share the codes of runs from 1792 on.
 using Texts = std::array<std::string_view, runCodes>;
 inline constexpr Texts white = {
     "00110101",     "000111",       "0111",         "1000",         "1011",         "1100",

@@ -115,7 +115,7 @@ void findChanges(ByteView bytes, std::int32_t columns, Changes& row) {
     row.clear();
     constexpr int step = 32;
     BitReader bits(bytes);
-    std::uint32_t last = 1;  // the pixel in front: white
+    std::uint32_t last = 1;  // the pixel in front of the row counts as white
     for (std::int64_t position = 0; position < columns; position += step) {
         const std::uint32_t pixels = bits.peek(step);
         bits.skip(step);

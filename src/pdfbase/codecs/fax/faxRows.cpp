@@ -83,8 +83,8 @@ RowResult RowReader::readPlainRow() {
     return RowResult::COMPLETE;
 }
 
-// Many rows begin like the row above, or are equal to it to their end, which counts as a change here. Each
-// equal change is a single 1 bit.
+// Passes over the changes at the start of the row that are equal to those of the row above, and returns their
+// number. Each of them is a single 1 bit. The end of the row counts as a change, too.
 std::size_t RowReader::passEqualChanges() {
     const std::size_t most = std::min(above_.size() + 1, bits_.bitsLeft());
     std::size_t changes = 0;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::int64_t largestSide = std::numeric_limits<std::int32_t>::max();
 
-// Eight dots of a row from any place on.
+// A row whose dots can be read eight at a time, from any place on.
 struct ShiftedRow {
     const std::uint8_t* bytes;
     std::int64_t size;

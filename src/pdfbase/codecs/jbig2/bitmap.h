@@ -47,7 +47,7 @@ public:
 
     // Draws `source` with its upper left corner at (x, y). What lies outside is cut off.
     void combine(const Bitmap& source, std::int64_t x, std::int64_t y, Operator with);
-    // A copy of a part; white where there is nothing.
+    // A copy of a part. What lies outside of this bitmap is white.
     Bitmap part(Budget& budget, std::int64_t x, std::int64_t y, std::int64_t width,
                 std::int64_t height) const;
 

@@ -115,7 +115,7 @@ void Decoder::decodeRegion(const Segment& segment, int kind) {
             region = HalftoneRegion::decodeSegment(data, info.width, info.height, *dictionary, budget_);
         } else {
             region = decodeRefinement(header, data, info);
-            // A page that is refined itself can lose black dots, too.
+            // When the page itself is refined, black dots can become white, too.
             if (header.references.empty()) {
                 combination = Operator::REPLACE;
             }

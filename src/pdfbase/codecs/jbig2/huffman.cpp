@@ -22,7 +22,7 @@ HuffmanTable::HuffmanTable(std::span<const HuffmanLine> lines) {
     for (int bits = 1; bits <= longestPrefix; ++bits) {
         Length& length = lengths_[static_cast<std::size_t>(bits)];
         code *= 2;
-        // Once all codes are used up, there can be no longer ones.
+        // When the shorter codes leave no room, there can't be any longer codes.
         require(length.count == 0 || code + length.count <= std::uint64_t{1} << bits);
         length.firstCode = static_cast<std::uint32_t>(code);
         length.firstLine = line;

@@ -4,7 +4,8 @@ namespace jbig2 {
 
 namespace {
 
-// The code of each symbol, as lengths that are themselves coded and run together.
+// Reads the lengths of the symbols' codes, and makes the table from them. The lengths are in Huffman coding,
+// too.
 SharedTable readSymbolCodes(HuffmanReader& reader, std::size_t symbols, Budget& budget) {
     constexpr int runCodes = 35;
     constexpr int repeatBefore = 32, fewZeros = 33, manyZeros = 34;
@@ -109,7 +110,8 @@ Bitmap TextRegion::decode(const TextRegionParams& parameters, std::span<const Bi
                 (reader.isHuffman() ? reader.huffman().readBits(1) != 0 : reader.read(coders.isRefined) != 0);
             placement.draw(region, isRefined ? refined(symbol, parameters, reader, coders) : symbol, s, t);
             ++done;
-            // The end of the strip is marked behind its last symbol, too.
+            // The mark for the end of the strip also follows the last symbol of the region, so it is read in
+            // any case.
             const std::optional<std::int64_t> distance = reader.readOrEnd(coders.distance);
             if (!distance || done >= parameters.instances) {
                 break;

@@ -15,7 +15,7 @@ struct TextRegionParams {
     bool refines = false;
     int refinementTemplate = 0;
     std::array<Offset, 2> refinementAdaptive{};
-    int stripBits = 0;  // the length of a place within a strip
+    int stripBits = 0;  // how many bits tell the place of a symbol within its strip
     Corner corner = Corner::TOP_LEFT;
     bool isTransposed = false;
     Operator combination = Operator::OR;
