@@ -14,7 +14,7 @@ namespace PDF_Base {
 
 namespace {
 
-// The names of the subtypes, indexed by AnnotsType; some have none.
+// The names of the subtypes, indexed by AnnotsType. Null for a type without a name.
 constexpr const char* subtypes[] = {"/Link",      "/Text",   nullptr,           nullptr,      "/Stamp",
                                     "/Line",      "/Square", "/Circle",         "/StrikeOut", "/Highlight",
                                     "/Underline", "/Ink",    "/FileAttachment", "/FreeText",  "/Popup",

@@ -25,7 +25,7 @@ struct TargetEntry {
     bool isAction = false;
     OLActionTD action;
     std::string namedDestination;
-    PDFSmartPtr<PDFObjectArray> array;  // may belong to the name; shared with the document
+    PDFSmartPtr<PDFObjectArray> array;  // the explicit destination, also the one behind a name; not a copy
     CDest destination;
     // The entry that states the destination: its dictionary and key. Null when it isn't one of the item's own
     // entries.

@@ -25,7 +25,7 @@ public:
     void addFilter(unsigned index, FilterContTD filter) { filters_.emplace(index, filter); }
 
     // Decodes the content in place and marks it as decoded. The modified flag and /Length stay as they are.
-    // 0, 2000 for a filter that cannot be undone, or the FILTER_RESULT of the filter that failed.
+    // Returns 0, 2000 for a filter that cannot be undone, or the FILTER_RESULT of the filter that failed.
     int filterStream(PDFStream& stream) const;
     // Decodes bytes in the same way; `decoded` changes on success only. `limit` holds for the output of each
     // filter.

@@ -281,8 +281,8 @@ Image imageOf(ByteView input, const FtCParamTD& parameters) {
 }  // namespace
 
 int FtCJpxDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output) {
-    // The library makes room for all tiles and their pieces first. Data that is complete has a header of 14
-    // bytes for each tile, and at least a byte for each piece.
+    // The library first takes memory for all tiles and their pieces, so their numbers are checked here.
+    // Complete data has a header of 14 bytes for each tile, and at least a byte for each piece.
     constexpr std::size_t smallestTile = 14;
     const std::optional<jpeg2000::Header> header = jpeg2000::readHeader(input);
     if (!header || header->columns == 0 || header->components == 0 || header->components > 4 ||
@@ -339,7 +339,7 @@ int FtCJpxEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
             return FILTER_JPX_ERROR;
         }
     }
-    // The library has no numbers for the colour spaces of print.
+    // The library can't name the colour spaces of print, so their numbers are put into the file here.
     const auto written = jpeg2000::readHeader(target.data);
     const std::uint32_t number = jpeg2000::jp2NumberOf(parameters.colorSpace);
     if (number != 0 && written && written->colorSpaceField != 0) {

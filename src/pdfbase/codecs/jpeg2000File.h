@@ -12,7 +12,7 @@ namespace PDF_Base::jpeg2000 {
 struct Header {
     bool isFile = false;  // JP2; a bare codestream otherwise
     std::optional<FILTER_COLOR_SPACE> colorSpace;
-    std::size_t colorSpaceField = 0;  // where its four bytes are, or 0
+    std::size_t colorSpaceField = 0;  // the place of its four bytes, or 0
     // The measures of the codestream; 0 without one.
     std::uint64_t columns = 0;
     std::uint64_t rows = 0;

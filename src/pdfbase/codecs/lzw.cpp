@@ -4,8 +4,9 @@
 #include <array>
 #include <bit>
 
-// Each code but the first after a clear code adds an entry to the table: the text of the code before it and
-// the first byte of its own. These bytes stand side by side in the output, so an entry is only a place there.
+// Each code but the first after a clear code adds an entry to the table: the text of the code before it, and
+// the first byte of its own text. These bytes stand side by side in the output, so an entry only notes their
+// place there.
 namespace PDF_Base {
 
 namespace {

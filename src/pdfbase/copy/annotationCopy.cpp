@@ -82,7 +82,8 @@ private:
         }
     }
 
-    // The copy has only those of the original's kids that were copied, too, and in the same order.
+    // Copies a field, and adds the copy of `kid` to it. The copy lists only kids that were copied, too, in
+    // the order of the original.
     void addField(const IndirectObj& reference, const IndirectObj* kid) {
         auto* const original = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
         if (!original) {

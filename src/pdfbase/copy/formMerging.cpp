@@ -345,7 +345,7 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
         if (!form) {
             continue;
         }
-        // The form's own settings tell the look of fields that don't tell it themselves.
+        // The form's settings hold for all fields that have none of their own.
         PDFDictionary* const sourceForm = formOf(*source);
         const auto* const needsLook = entry<PDFBoolean>(sourceForm, "/NeedAppearances", source->owner);
         if (needsLook && needsLook->getValue()) {

@@ -18,7 +18,7 @@ struct SavePlan;
 // one save; the numbers of the copies stay with the document, so that every save uses the same numbers.
 class ObjectCopier : public ReferenceNumbers {
 public:
-    // How much is copied with an object. For PAGE, other parts of page trees stay behind; for SINGLE_OBJECT,
+    // How much is copied with an object. PAGE leaves out other parts of page trees. SINGLE_OBJECT leaves out
     // the entries that lead to the surroundings of the object, such as /Parent.
     enum Reach { PAGE, SINGLE_OBJECT };
 
@@ -44,7 +44,8 @@ public:
     std::vector<unsigned> copiedNumbers() const;
     bool isCopied(const IndirectObj& reference) const { return copyOf(reference) != nullptr; }
     // The copy with this number; null when there is none. After this call, numberOf() answers for references
-    // that stand in this copy, or, when there is none, in the target's own objects.
+    // that stand in this copy. When there is no such copy, it answers for references in the target's own
+    // objects.
     PDFObject* select(const IndirectObj& reference);
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
 

@@ -13,8 +13,8 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// For each dictionary that an output changes, what it has in place of the document's own; null when the
-// output leaves the dictionary out.
+// The changed dictionaries of an output, by the numbers of the document's own ones. Null for a dictionary
+// that the output leaves out.
 using ChangedDictionaries = std::map<IndirectObj, PDFSmartPtr<PDFDictionary>>;
 
 // A rectangle on a page that belongs to an article.

@@ -1,5 +1,5 @@
 // The facade: it makes and replaces the document's state, knows the codes of versions, and passes everything
-// else on. Signature filling is in signatureForm.cpp, the outline's copy in documentOutline.cpp.
+// else on. Signature filling is in signatureForm.cpp, getOutlineTree() in documentOutline.cpp.
 
 #include "pdfbase/document/document.h"
 
@@ -14,7 +14,8 @@ PDFDocument::PDFDocument() : impl_(std::make_unique<PDFDocImpl>(this)) {}
 
 PDFDocument::~PDFDocument() = default;
 
-// The state for a load. It is new unless this is the first load, for which the settings made before count.
+// The state for a load. The first load uses the present state, because settings that were made before it
+// count. Each later load gets a new state.
 PDFDocImpl& PDFDocument::freshState() {
     if (impl_->source.reader) {
         impl_ = std::make_unique<PDFDocImpl>(this);

@@ -1,4 +1,4 @@
-// The functions of PDFDocImpl for the outline, which is the tree of the document's bookmarks.
+// The functions of a document for its outline, which is the tree of its bookmarks.
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/structureReader.h"

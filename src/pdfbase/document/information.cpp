@@ -68,7 +68,7 @@ PDFDictionary& PDFDocImpl::needFileInfo() {
     if (!information) {
         information = makeObject<PDFDictionary>();
     }
-    // Other readers expect a reference.
+    // Other readers expect that the trailer names /Info by a reference.
     if (!objectAs<PDFIndirect>(source.trailer->getValueOf("/Info")) || !getFileInfo()) {
         source.trailer->store("/Info", addObject(information.get()).get());
     }

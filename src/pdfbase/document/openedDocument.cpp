@@ -84,7 +84,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
 void OpenedDocument::describe() {
     const PDFEncrypt& security = *document_->getEncrypt();
     if (result_ == LOAD_NO_MATCHING_KEY && !security.source().filters->named) {
-        result_ = LOAD_UNSUPPORTED_SECURITY;  // no key opens the old kinds of such a protection
+        result_ = LOAD_UNSUPPORTED_SECURITY;  // no key opens old kinds of protection by certificates
     }
     if (result_ == LOAD_DONE || result_ == LOAD_WRONG_PASSWORD) {
         passwordState_ =

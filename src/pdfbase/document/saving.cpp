@@ -166,7 +166,7 @@ void PDFDocImpl::makeCatalog() {
     catalog->put("/AcroForm", addObject(form.get()).get());
     source.trailer->store("/Root", addObject(catalog.get()).get());
 
-    // Settings that were made while there was no catalog.
+    // Settings that were made while there was no catalog now go into the catalog.
     if (view.pageLayout) {
         setPDFPageLayout(*view.pageLayout);
     }
@@ -296,7 +296,7 @@ void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
     security.calcFileID(now, date);
     information.setValue("/ModDate", date.c_str(), false);
 
-    // The first identifier is a part of the source's key.
+    // The first identifier is a part of the key, so it stays as long as the source's security does.
     const bool isKeyPart = source.encrypted && plan.keepsSourceSecurity;
     const std::string& first = isKeyPart ? plan.security.identifier : source.fileId1;
     const auto identifiers = makeObject<PDFObjectArray>();

@@ -43,7 +43,7 @@ class PDFCORE_EXPORT PDFAcroform {
 public:
     // The values that a field takes over from the field directly above it.
     struct KidsContent {
-        int state = 0;  // 0 not set; 1 set, with `fullName` of the field above; 2 with that of this field
+        int state = 0;  // 0: not set; 1: `fullName` is that of the field above; 2: that of this field
         PDFSmartPtr<PDFObject> value;
         PDFSmartPtr<PDFString> fullName;
         PDFSmartPtr<PDFObject> alternateName;

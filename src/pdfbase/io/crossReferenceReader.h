@@ -13,8 +13,8 @@ class PDFDictionary;
 class PDFDocImpl;
 
 // Reads the cross-reference sections of a source, from the newest to the oldest, into the document's state.
-// The first definition of an object counts, so that newer ones win. Nothing is reconstructed: one damaged
-// section fails the whole.
+// The first definition of an object counts, so that newer ones win. Nothing is reconstructed: when one
+// section is damaged, read() fails.
 class CrossReferenceReader {
 public:
     CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document, std::int64_t headerOffset,

@@ -55,7 +55,8 @@ public:
     const std::string& preamble() const;  // the bytes in front of the header
     OutputSecurity& security();
     const PDFWriter::StreamForm& streamForm() const { return streamForm_; }
-    // Whether a source, of this document or of its pages, has object streams that every reader of it needs.
+    // Whether a source, of this document or of its pages, can only be read by programs that know object
+    // streams.
     bool comesPacked() const;
     UnpackingBudget& repetition() { return repetition_; }  // the limit for what the file repeats
     // Writes an object that load() gave, under this number.

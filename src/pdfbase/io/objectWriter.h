@@ -59,9 +59,9 @@ public:
     PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const OutputSecurity& security,
               StreamForm form);
 
-    // Writes "12 0 obj", the object and "endobj", each line ended as usual or with `lastLineEnd` before
-    // "endobj". When several objects have the same number, the one with the highest generation gets it: an
-    // object with a lower generation isn't written, or loses the number when it was written before.
+    // Writes "12 0 obj", the object and "endobj". `lastLineEnd` is the line end before "endobj". When several
+    // objects have the same number, the one with the highest generation gets it: an object with a lower
+    // generation isn't written, or loses the number when it was written before.
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
     // Writes an object of another document in the same way. It keeps its filters, except for those that
@@ -104,8 +104,7 @@ private:
 // The length of an object as text.
 PDFCORE_EXPORT std::size_t textLength(PDFObject& object);
 
-// The greatest length up to which a value that pages inherit is repeated in each page. Longer values become
-// objects.
+// Values that pages inherit are repeated in each page up to this length. Longer values become objects.
 inline constexpr std::size_t longestRepeated = 200;
 
 }  // namespace PDF_Base

@@ -60,8 +60,8 @@ public:
     void remove(const PDFName& name);
     void clear();
 
-    // Add the other dictionary's entries that are absent here; both then share the values. merge() also marks
-    // this dictionary as modified when nothing was added.
+    // Add the other dictionary's entries that are absent here; both then share the values. merge() marks this
+    // dictionary as modified even when nothing was added.
     void merge(const PDFDictionary& other);
     void mergeDifferent(const PDFDictionary& other);
 

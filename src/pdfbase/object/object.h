@@ -62,8 +62,8 @@ private:
 };
 
 // Any PDF value. It knows the container that holds it, so that a change anywhere marks the outermost
-// container, normally a numbered object of the document, as modified. The link never owns; containers clear
-// it when the value leaves them.
+// container, normally a numbered object of the document, as modified. The value doesn't own its container.
+// When a value leaves a container, the container clears the value's pointer to it.
 class PDFCORE_EXPORT PDFObject : public PDFRCObject {
 public:
     PDFObject() = default;

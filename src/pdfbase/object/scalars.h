@@ -57,7 +57,7 @@ public:
     std::string_view getSourceText() const;
 
     PDFSmartPtr<PDFObject> clone(bool deep) override;
-    // Because of this, a checked PDFSmartPtr<PDFNumeric> takes integers only; numberIn() takes both.
+    // Lets a checked PDFSmartPtr<PDFNumeric> take integers only; numberIn() takes reals, too.
     static ObjType getStaticType() { return OBJ_INTEGER; }
 
 private:

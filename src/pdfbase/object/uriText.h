@@ -12,7 +12,7 @@ namespace PDF_Base {
 // of the product show them in the narrow encoding (platform's narrowEncoding()). What cannot be converted
 // completely stays as it is, so that reading an address and writing it back never damages it.
 
-// Decodes only escapes of bytes from 80 up: "%26", "%2F" and "%20" mean something else than their characters.
+// Decodes only the escapes from "%80" on: "%26", "%2F" and "%20" mean something else than their characters.
 PDFCORE_EXPORT std::string uriToText(std::string_view uri);
 PDFCORE_EXPORT std::string textToUri(std::string_view text);
 

@@ -231,7 +231,7 @@ bool PDFDocImpl::swapPage(int first, int second) {
         return false;
     }
     placeOwnPages(*this);
-    // For the tree, changing places with a page of another document is a move.
+    // When one of the pages belongs to another document, only the own page moves in the tree.
     const bool isDone = !isOwn(*this, first)    ? moveInTree(*this, second, first)
                         : !isOwn(*this, second) ? moveInTree(*this, first, second)
                                                 : swapInTree(*this, first, second);
@@ -268,7 +268,7 @@ bool PDFDocImpl::insertBlankPage(int before, float width, float height, int rota
         changeCounts(*place, 1);
     }
     pages.pageList.insert(pages.pageList.begin() + positionOf(number), page);
-    placeOwnPages(*this);  // the first own page has no neighbour that would tell its place
+    placeOwnPages(*this);  // no neighbour has told the place of the first own page
     outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGE_ADDED;
     return true;

@@ -22,7 +22,7 @@ std::optional<long> integerIn(const PDFDictionary& dictionary, const char* key, 
     return number->getInt();
 }
 
-// /O and /U: 32 bytes count, and short ones are filled with zeros.
+// The value of /O or /U. Its first 32 bytes count, and a shorter value is filled up with zeros.
 std::string passwordEntry(const PDFDictionary& dictionary, const char* key) {
     auto* value = objectAs<PDFString>(dictionary.getValueOf(key));
     std::string bytes;

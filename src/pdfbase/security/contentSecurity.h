@@ -23,7 +23,8 @@ struct PDFCORE_EXPORT ContentSecurity {
     std::string identifier = {};               // the first element of /ID, which is a part of the key
     std::optional<CryptFilters> filters = {};  // empty when nothing is encrypted
 
-    // The method for the object's strings, or for its stream when that one's dictionary is given.
+    // The method for the strings of the object, or for its stream when `stream`, the stream's dictionary, is
+    // given.
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream = nullptr) const;
 };
 

@@ -28,7 +28,8 @@ struct CryptFilters {
 };
 
 // The filters that /CF, /StmF and /StrF of a /V 4 dictionary name. readNamedFilters() gives none when a
-// filter uses an unknown method, or when a missing filter is named: its contents could not be read.
+// filter uses an unknown method, or when the dictionary names a filter that is missing: the contents could
+// not be read.
 struct NamedFilters {
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;

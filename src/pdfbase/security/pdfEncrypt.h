@@ -26,7 +26,8 @@ public:
 
     // --- the source, for callers
 
-    // A null password keeps the earlier one; length 0 means up to the terminating zero. 32 bytes count.
+    // A null password keeps the earlier one; length 0 means up to the terminating zero. Only the first 32
+    // bytes count.
     AUTHORIZATION setOpenPwd(const unsigned char* password, unsigned length);
     bool setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate);
     void setKey(const DocumentKey& key) { key_ = key; }  // keeps all of a long password
@@ -103,8 +104,8 @@ public:
     void keepSourceSecurity();
     // The current time as a PDF date, and its digest.
     void calcFileID(std::string& id, std::string& date);
-    // The identifier that goes into the new key: `storedIdentifier` unless that is empty. Else a new one is
-    // made, and /Info gets its dates; a /CreationDate that is there stays.
+    // Sets the identifier that goes into the new key: `storedIdentifier` unless that is empty. Otherwise a
+    // new identifier is made, and the current date goes into /Info; a /CreationDate that is there stays.
     void calcFileID(std::string_view storedIdentifier, PDFDictionary& information);
     // Fills an empty dictionary. Throws a Failure when there is nobody to encrypt for.
     void doEncryption(PDFDictionary& encrypt);

@@ -59,8 +59,8 @@ bool mayDecode(PDFDocument& document, std::string_view contents) {
     return isAllowed;
 }
 
-// The time that isn't counted for each use. Looking at an ordinary signature takes less, so it may be done
-// any number of times.
+// The first part of each use, which isn't counted. Looking at an ordinary signature takes less time, so it
+// may be done any number of times.
 constexpr std::chrono::microseconds freeTime(100);
 
 }  // namespace

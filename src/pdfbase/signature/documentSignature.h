@@ -56,7 +56,7 @@ struct PDFCORE_EXPORT DocumentSignature {
     std::optional<CheckedByteRange> range;  // empty when it isn't acceptable
     std::optional<SignedContent> kind;      // empty when unknown or too costly to decode
     std::unique_ptr<SignedData> data;       // null when the contents are something else
-    // The signature's token, or the signature itself if it is a token; may be empty.
+    // The signature's time-stamp token, or the signature itself when it is such a token; may be empty.
     std::vector<unsigned char> timeStampToken;
     std::unique_ptr<SignedData> timeStamp;  // the signature's time stamp; null for a vendor's own kind
     PDFSmartPtr<PDFDictionary> dictionary;

@@ -28,8 +28,8 @@ public:
 
     // Passes over an end of line with the 0 bits in front of it, if it comes next.
     bool passEndOfLine();
-    // Passes over everything up to the next end of line, and over that. False, and all data is passed, when
-    // there is none.
+    // Passes over everything up to the next end of line, and over the end of line itself. When there is none,
+    // passes over all data and returns false.
     bool findEndOfLine();
 
     BitReader& bits() { return bits_; }

@@ -17,7 +17,7 @@ public:
         return static_cast<std::uint32_t>(value);
     }
     std::int32_t nextSigned() { return static_cast<std::int32_t>(next(4)); }
-    // The places of adaptive pixels.
+    // Reads the places of adaptive pixels.
     template <std::size_t Count>
     void readOffsets(std::array<Offset, Count>& offsets, int count) {
         for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i) {
