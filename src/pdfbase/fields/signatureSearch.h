@@ -26,7 +26,7 @@ bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 
 // Calls `visit` with each element of the pages' /Annots as it stands there, mostly a reference. An array that
-// several pages share counts as that of the first. The walk ends when `visit` returns false.
+// several pages share is visited once, for the first of them. The walk ends when `visit` returns false.
 PDFCORE_EXPORT void visitAnnotations(PDFDocument& document,
                                      const std::function<bool(PDFPage& page, PDFObject* element)>& visit);
 

@@ -301,7 +301,7 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     const auto other = next_ != entries.end() && isSameNumber(next_)                ? next_
                        : added != entries.begin() && isSameNumber(std::prev(added)) ? std::prev(added)
                                                                                     : entries.end();
-    // The other entry corrects this one, or has used its number again.
+    // `other` has the same number. It corrects this entry, or uses the number again.
     const bool isNew = entries.size() > known;
     if (other != entries.end() && (other->second.location == added->second.location ||
                                    (isNew && added->second.kind == XRefEntry::FREE))) {

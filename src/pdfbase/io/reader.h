@@ -43,7 +43,8 @@ public:
     // The source, which many callers share: clear() it before use, and don't rely on its position or state.
     std::istream* getStream() { return source_; }
     std::int64_t sourceLength() const { return sourceLength_; }
-    // Position of "%PDF-"; the offsets that a file states count from there, those of the entries from 0.
+    // The position of "%PDF-". Offsets that a file states count from there, the offsets in an XRefEntry from
+    // 0.
     std::int64_t headerOffset() const { return headerOffset_; }
 
 private:
