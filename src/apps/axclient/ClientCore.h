@@ -25,8 +25,8 @@ public:
     // Lets the user choose a certificate of the personal store, in the clients' own dialog when `dialogKind`
     // is 1. Returns the length of its DER, which is copied when there is a buffer. 0 cancelled, -1 no
     // certificate, -11 the store cannot be read, -20 no encoding, -21 the buffer is too small, -30 OK on an
-    // empty list, -40 no window, -99 no key for it. After 0 and the codes from -30 on, the certificate that
-    // was chosen earlier stays.
+    // empty list, -40 no window, -99 the certificate has no key. After any of these but -20 and -21, the
+    // certificate that was chosen earlier stays.
     int selectCertificate(std::span<unsigned char> der, int dialogKind);
     int setCertificateData(std::span<const unsigned char> der);  // 1, or -1 when the data is no certificate
 
@@ -36,14 +36,14 @@ public:
     int signData(bool detached, std::span<const unsigned char> data, std::span<unsigned char> output,
                  std::span<const unsigned char> certificate, int digestChoice);
 
-    // Write the messages to the server. -1 when a message and the zero byte behind it don't fit.
+    // Make a message for the server. -1 when the message and the zero byte behind it don't fit into `output`.
     int createCertRequest(std::string_view sessionId, std::span<const unsigned char> certificate,
                           std::span<char> output) const;
     int createSignRequest(std::string_view sessionId, std::span<const unsigned char> signedData,
                           std::span<char> output) const;
 
-    // Takes from the server's reply what is to be signed. -1 when the server refused, or when this is no such
-    // reply.
+    // Takes from the server's reply what is to be signed. -1 when the server refused, or when the text is no
+    // such reply.
     int parseCertReply(std::string_view reply, std::span<unsigned char> target) const;
     // Takes from the server's reply the address of the next page, ended by a zero. Returns the length of the
     // address. When the reply names none, the text is empty, but the result is 1: so look at the text, never

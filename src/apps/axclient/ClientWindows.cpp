@@ -33,8 +33,8 @@ void raiseNextDialog() {
     });
 }
 
-// A web page can open the question at any time, and an answer to it signs. Keys and clicks that were meant
-// for another window therefore have no effect here until the user has paused for a second.
+// Ignores keys and clicks until the user has paused for a second. A web page can open the question for a
+// certificate at any time, and the answer signs: keys that were meant for another window must not answer it.
 class Patience : public QObject {
 public:
     Patience() { qApp->installEventFilter(this); }

@@ -59,8 +59,8 @@ constexpr std::size_t longestCertificate = 8192;
 constexpr std::size_t longestTarget = 10485760;
 constexpr std::size_t longestReply = 24 << 20;
 
-// The bytes of a file, or nothing when it can't be read. Of a file that is longer than the limit only the
-// start is read, and the result is longer than the limit, too.
+// The bytes of a file, or nothing when it can't be read. Only the start of a file that is longer than the
+// limit is read, and the result is then longer than the limit, too.
 std::optional<std::string> readFile(const std::string& path, std::size_t limit = SIZE_MAX) {
     std::ifstream file(path, std::ios::binary);
     std::string bytes;
@@ -146,7 +146,8 @@ private:
             std::error_code error;
             return input != option && std::filesystem::equivalent(options_.get(input), path, error);
         };
-        // The output must not replace a file of the key store or an input: it may hold somebody's only key.
+        // The output must not replace an input or a file of the key store: such a file may hold somebody's
+        // only key.
         if (belongsToKeyStore(path) || isRead("target") || isRead("certfile") || isRead("repfile")) {
             return fail("出力ファイルの書き込みエラー。");
         }
@@ -196,7 +197,7 @@ private:
         const auto target = readFile(options_.get("target"));
         const std::string path = options_.get("certfile");
         const std::string certificate = readFile(path, longestCertificate).value_or("");
-        if (options_.has("certfile") && certificate.empty()) {  // nobody may sign in that owner's place
+        if (options_.has("certfile") && certificate.empty()) {  // another certificate must not sign instead
             return fail("証明書ファイルのオープンエラー。 " + path);
         }
         if (!target || certificate.size() > longestCertificate) {

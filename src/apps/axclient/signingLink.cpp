@@ -18,7 +18,8 @@ bool isPlainText(const std::string& value) {
            decodeText(value, "UTF-8", Unmappable::refuse).has_value();
 }
 
-// The value of the first pair with this name; nothing when the value is too long or no text.
+// The value of the first pair with this name. Nothing when there is no such pair, or when its value is too
+// long or isn't plain text.
 std::optional<std::string> readParam(std::string_view query, std::string_view name, std::size_t limit) {
     while (!query.empty()) {
         const std::size_t end = std::min(query.find('&'), query.size());

@@ -8,8 +8,8 @@
 namespace quillmark::client {
 
 // A web page's request for a signature, made by a link such as
-// "wynsign:?server=https%3A%2F%2Fexample.org%2Fsign&sid=4711". Any page can make one: nothing in it is to be
-// trusted.
+// "wynsign:?server=https%3A%2F%2Fexample.org%2Fsign&sid=4711". Any page can make such a link: nothing in it
+// can be trusted.
 struct SigningLink {
     std::string server;     // address of the server's application
     std::string sessionId;  // the server knows the document by this text

@@ -6,7 +6,7 @@
 // The texts of windows: the program's own in two languages, and texts of strangers made fit to be shown.
 namespace quillmark::certui {
 
-// The one of the two texts that is in the user's language.
+// Returns the text that is in the user's language.
 QString text(std::u16string_view english, std::u16string_view japanese);
 
 // The text as one line of a window: without line ends or characters that turn the direction of what follows,

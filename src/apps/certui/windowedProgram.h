@@ -13,9 +13,9 @@ namespace quillmark::certui {
 // some of the others for its own options.
 class WindowedProgram {
 public:
-    // `words` are those of main(), `name` is that of the program in the desktop's menu. When the display
-    // doesn't answer, `unreachable` tells the user so (without it, a line on the error output does), and the
-    // process ends with exit code 1.
+    // `words` are the arguments of main(), and `name` is the program's name in the desktop's menu. When the
+    // display doesn't answer, `unreachable` tells the user so (without it, a line on the error output does),
+    // and the process ends with exit code 1.
     WindowedProgram(char** words, const QString& name, std::function<void()> unreachable = {});
 
 private:

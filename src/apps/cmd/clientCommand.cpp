@@ -1,4 +1,5 @@
-// Moves texts between files and the messages of a signing browser; the first sub-command that is given runs.
+// Moves texts between files and the messages of a browser that signs. When several sub-commands are given,
+// the first that clientCommand() looks for runs.
 #include <fstream>
 
 #include "apps/cmd/command.h"
@@ -46,8 +47,8 @@ int parseRequest(const Task& task) {
     return type;
 }
 
-// The code that a text names. Hexadecimal digits need no "0x" when the first is a letter. Any number that
-// isn't negative is no code, and gives WYN_ERROR_ARGUMENT.
+// The error code that a text names. Hexadecimal digits need no "0x" when the first is a letter. A number that
+// isn't negative is no error code, and gives WYN_ERROR_ARGUMENT.
 WynErrCode errorNumber(const std::string& text) {
     const bool startsWithLetter = !text.empty() && text[0] > '@';
     const int number = numberWithBase(startsWithLetter ? "0x" + text : text).value_or(0);

@@ -26,12 +26,12 @@ struct LeadingWord {
 };
 LeadingWord splitLeadingWord(std::string_view text);
 
-// The number that the text is; nothing when the text has anything besides the number, such as "300,5" or
-// "1O". For int and float.
+// The text as a number; nothing when the text has anything besides the number, such as "300,5" or "1O". For
+// int and float.
 template <typename Number = int>
 std::optional<Number> wholeNumber(std::string_view text);
-// The whole number that the text is, also with the prefixes of C: 10, 0x1f, 017, -1. It is cut to 32 bits.
-// The result is empty when the text has anything besides the number.
+// The text as a whole number, which may have the prefixes of C: 10, 0x1f, 017, -1. It is cut to 32 bits. The
+// result is empty when the text has anything besides the number.
 std::optional<int> numberWithBase(const std::string& text);
 
 // Sets the target when the option is given and its value is one of the words.

@@ -15,8 +15,8 @@ namespace quillmark::cmd {
 using PdfDigSigSub::Choice;
 using PdfDigSigSub::Text;
 
-// The setting that the option changes, when it changes nothing else: the setting becomes one of the choices,
-// or the option's text.
+// The setting that the option changes. It becomes one of the option's choices, or else the option's text.
+// Empty for an option that does something else.
 using Target =
     std::variant<std::monostate, int PdfDigSigSub::WynSignInfo::*, int PdfDigSigSub::WynOutputInfo::*,
                  PdfDigSigSub::WynWString PdfDigSigSub::WynSignInfo::*>;
@@ -32,7 +32,9 @@ struct Option {
     // Whether a value that isn't among the choices is an error, not only a warning: a kind of protection, a
     // time stamp or a check that somebody asked for must not be left out.
     bool isStrict = false;
-    bool repeats = false;  // may be given several times, and all values count; set in each row of the name
+    // Whether the option may be given several times, and all its values count. All rows with the same name
+    // say the same.
+    bool repeats = false;
     // The operations that can do what the option asks for, each between blanks. Other operations refuse it,
     // unless its value is "none". When empty, no operation refuses the option.
     std::string_view operations = {};

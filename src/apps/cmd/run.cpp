@@ -24,7 +24,7 @@ namespace {
 
 enum class Command { none, sinfo, cinfo, oinfo, vinfo, sign, verify, client };
 
-// The first command of this list that is given.
+// The command to run. When several are given, it is the first of this list.
 Command commandOf(const CommandLine& options) {
     constexpr std::array names = {"sinfo", "cinfo", "oinfo", "vinfo", "sign", "verify", "client"};
     for (std::size_t index = 0; index < names.size(); ++index) {
@@ -101,7 +101,8 @@ bool isRead(const std::string& outputPath, const WynModule& module, const Comman
            });
 }
 
-// Runs before anything is opened. Returns -1 after it has printed an error, otherwise 0.
+// Refuses to write a result over another result, the key store or a file that the command reads. Call this
+// before any file is opened. Returns -1 after it has printed an error, otherwise 0.
 int checkOutputPaths(Command command, const WynModule& module, const CommandLine& options,
                      Reporter& reporter) {
     std::vector<std::string> paths = {options.get("out")};

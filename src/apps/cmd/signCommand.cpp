@@ -72,14 +72,14 @@ int signNewField(const Task& task, const SignSettings& settings) {
                                  &settings.sign, &settings.certificate, settings.flags);
 }
 
-// The option's value is "[type] [field]". A single word that is no type is the field's name; in front of a
-// field's name, such a word is warned about.
+// The option's value is "[type] [field]". A single word that is no type is the name of the field. When the
+// first of two words is no type, the user is warned.
 int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField) {
     const char* option = isNewField ? "makenew" : "make";
     std::vector<std::string> words = splitWords(task.options.get(option));
     words.resize(std::max<std::size_t>(words.size(), 2));
     if (words[0] == "ts" && !words[1].empty()) {
-        words[0] = "dt";  // the usage has always said "ts"
+        words[0] = "dt";  // the usage says "ts"
     }
     auto type = WYN_DATA_PKCS7_SHA1;
     WynWString field = toWynWString(words[1]);

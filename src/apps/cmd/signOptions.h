@@ -36,12 +36,12 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
 int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter);
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);
-// The fields that -sf describes, or that of the setting. Empty when there is none, or when an -sf has the
-// wrong number of words or a word in place of a number.
+// The fields that -sf describes, or else the field of the setting. Empty when there is none, or when an -sf
+// has the wrong number of words or a word in place of a number.
 std::vector<PdfDigSigSub::WynSigField> buildSigFields(const PdfDigSigSub::WynSignInfo& info,
                                                       const CommandLine& options);
-// These functions return -1 after they have printed an error, otherwise 0. takeCertificate() takes the file
-// of -x509-file.
+// The next three functions return -1 after they have printed an error, otherwise 0. takeCertificate() takes
+// the file of -x509-file.
 int takeCertificate(PdfDigSigSub::WynCertDefine& certificate, const CommandLine& options, Reporter& reporter);
 int applyCertOptions(PdfDigSigSub::WynCertInfo& info, const CommandLine& options, Reporter& reporter);
 int applyOutputOptions(PdfDigSigSub::WynOutputInfo& info, const CommandLine& options, Reporter& reporter);

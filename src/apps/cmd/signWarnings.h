@@ -6,8 +6,8 @@
 
 namespace quillmark::cmd {
 
-// Warns, after a success of this sub-command, of what was asked for and isn't in the document, and of readers
-// that can't open the document.
+// Call this after the sub-command `operation` has succeeded. Warns of requests that the document doesn't
+// fulfil, such as a picture that isn't shown, and of readers that can't open the document.
 void warnOfLosses(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
 

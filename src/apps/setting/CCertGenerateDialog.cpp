@@ -69,7 +69,8 @@ int positiveNumber(const QLineEdit& field) {
     return std::max(QLocale::c().toInt(field.text().trimmed()), 0);
 }
 
-// Other programs refuse a certificate whose country isn't two letters. It may also be empty.
+// Whether the text can be the country of a certificate: two letters, or nothing. Other programs refuse a
+// certificate with any other country.
 bool isCountry(const QString& text) {
     const auto isLetter = [](QChar character) {
         return character.toLower() >= u'a' && character.toLower() <= u'z';

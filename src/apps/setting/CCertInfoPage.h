@@ -36,7 +36,8 @@ private:
     // Called when the user pressed one of the three buttons.
     void changeGraphic();
 
-    // The setting's certificate in the store; empty when none there can sign.
+    // The setting's certificate from the store; empty when the store doesn't have it with a key that can
+    // sign.
     QMPlexaCP::QmCertInfo certificate_;
     CertificateProposal proposal_;
 

@@ -21,8 +21,8 @@ using PdfDigSigSub::WynWString;
 
 namespace {
 
-// Empty when there is no certificate in the file. Only files are read: anything else, such as a pipe, could
-// keep the window waiting.
+// The certificate in a file; empty when there is none. Only files are read: anything else, such as a pipe,
+// could keep the window waiting.
 QmCertInfo readCertificate(const QString& path) {
     QmCertInfo certificate;
     const auto name = pathFromUtf16(path.toStdU16String());

@@ -81,7 +81,8 @@ std::string CSettingSheet::load(const std::string& path) {
         }
         certui::warn(this, messageOf(module_));
     }
-    // After a failure the user's own settings are loaded, because the next save will change them.
+    // The user's own settings are also loaded when the other file can't be read, because the next save will
+    // then change them.
     if (module_.load() != WYN_SUCCESS) {
         certui::warn(this, messageOf(module_));
     }

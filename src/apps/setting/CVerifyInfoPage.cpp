@@ -9,7 +9,8 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// The second box of each group switches the third and fourth on and off.
+// A click on the second box of each group checks and enables the third and fourth, or clears and disables
+// them.
 constexpr BitBox signBoxes[] = {
     {"signTrust", WYN_VERIFY_TRUST, u"&Confirm Trusted Root Certificate",
      u"信頼されたルート証明書を確認する(&C)"},

@@ -25,7 +25,7 @@ private:
     QImage picture_;  // may be null: then only the paper is drawn
 };
 
-// Tells by the end of the file's name, not by its contents.
+// Looks only at the end of the file's name, not at the file.
 bool isPdfFile(const QString& path);
 
 }  // namespace quillmark::setting

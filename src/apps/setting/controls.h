@@ -13,9 +13,9 @@ class QLabel;
 class QLineEdit;
 class QPushButton;
 
-// The controls of pages and dialogs. Each has a name, by which enable(), orderByTab() and tests find it. To
-// show a value and take it back changes nothing that the user left alone, even if the control can't show the
-// value as it is.
+// The controls of pages and dialogs. Each has a name, by which enable(), orderByTab() and tests find it. A
+// value that is shown and taken back stays as it was unless the user changes it, even when the control can't
+// show it exactly.
 namespace quillmark::setting {
 
 QString toQString(const PdfDigSigSub::WynWString& text);
@@ -37,7 +37,8 @@ struct Choice {
 
 QComboBox* makeChoices(const char* name, std::span<const Choice> choices);
 void addChoices(QComboBox& box, std::span<const Choice> choices);
-// Shows a value. One that has no entry is shown as a number, and takeChoice() then returns the stored value.
+// Shows a value. A value without an entry is shown as a number, and takeChoice() then returns the stored
+// value.
 void showChoice(QComboBox& box, int value);
 void showNoChoice(QComboBox& box, int number);
 int takeChoice(const QComboBox& box, int stored);

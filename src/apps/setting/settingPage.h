@@ -18,7 +18,7 @@ namespace quillmark::setting {
 // nothing.
 class SettingPage : public QWidget {
 public:
-    // Gives the values that the page shows to the module.
+    // Hands the module the values that the page shows.
     void storeSetting() {
         if (isInitialised_) {
             store();
@@ -78,8 +78,8 @@ inline constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kindOf<PdfDigSigSub:
 template <typename Info>
 class NamedPage : public SettingPage {
 protected:
-    // The texts are the label of the list of names. `position` in that list is shown first; -1 for the
-    // selected setting.
+    // `english` and `japanese` are the label of the list of names. The setting at `position` in that list is
+    // shown first; -1 stands for the selected setting.
     NamedPage(PdfDigSigSub::WynModuleImpl& module, int position, std::u16string_view english,
               std::u16string_view japanese)
         : module_(module), position_(position) {

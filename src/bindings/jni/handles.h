@@ -21,7 +21,7 @@ struct Rectangle {
     jfloat by = 0;
 };
 
-// The type of the native object that is really made: for some types a class that is derived from them.
+// The type of the object that is made for a native type: for some types, it is a class derived from them.
 template <typename Native>
 struct Stored {
     using type = Native;
@@ -59,7 +59,7 @@ std::shared_ptr<Native> nativeOf(JNIEnv* env, jobject object) {
     return std::static_pointer_cast<typename Stored<Native>::type>(getNativeObject(env, object));
 }
 
-// The native object of a Java object; null for null.
+// The native object of a Java object, or null when `object` is null.
 template <typename Native>
 std::shared_ptr<Native> optionalNative(JNIEnv* env, jobject object) {
     return object ? nativeOf<Native>(env, object) : nullptr;

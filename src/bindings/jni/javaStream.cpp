@@ -60,8 +60,8 @@ bool LxJavaStreamIO::finish() {
     return !outputBroken_;
 }
 
-// Returns the number of bytes; 0 after a failure, since a Java stream gives at least one byte, or -1 at its
-// end.
+// Returns the number of bytes, -1 at the end of the stream, or 0 after a failure: a Java stream itself never
+// gives 0 bytes.
 int LxJavaStreamIO::readBlock(char* buffer, int size) {
     if (size != blockSize_) {
         env_->DeleteLocalRef(block_);

@@ -7,9 +7,9 @@
 namespace quillmark::jni {
 
 // A java.io.InputStream and a java.io.OutputStream for the module, during one native call. An exception that
-// they throw is cleared and becomes a failure of the operation. After it the stream isn't used again, so that
-// no document with a gap is made. A null input is empty. A null output drops everything: WynClientXml needs
-// that.
+// they throw is cleared and becomes a failure of the operation. The stream isn't used any more after a
+// failure, so that no document with a gap is made. A null input is empty. A null output drops everything, as
+// WynClientXml needs it.
 class LxJavaStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     LxJavaStreamIO(JNIEnv* env, jobject input, jobject output);

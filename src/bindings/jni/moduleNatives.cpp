@@ -17,7 +17,7 @@ struct Document {
     const WynCertInfo* key;
 };
 
-// Converts these common arguments, and calls the work with them.
+// Converts the arguments of Document, and calls the work with them.
 template <typename Work>
 auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
                 Work work) {
@@ -35,7 +35,8 @@ auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstr
     });
 }
 
-// The same for operations that write. Without an output stream their result would be lost.
+// Like onDocument(), for operations that write: without an output stream they fail, as their result would be
+// lost.
 template <typename Work>
 jint writeDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
                    Work work) {
@@ -46,8 +47,8 @@ jint writeDocument(JNIEnv* env, jobject object, jobject input, jobject output, j
     return onDocument(env, object, input, output, password, key, work);
 }
 
-// inspect() runs an operation that reads a document, extract() one that also writes. Their own arguments are
-// numbers.
+// inspect() runs an operation that reads a document, extract() one that also writes. `numbers` are the
+// operation's own arguments.
 template <typename Operation, typename... Numbers>
 jint inspect(JNIEnv* env, jobject object, jobject input, jstring password, jobject key, Operation operation,
              Numbers... numbers) {
@@ -86,7 +87,7 @@ jint alternativeNames(JNIEnv* env, jobject object, jobject input, jobject names,
     });
 }
 
-// Java objects for values of the settings. A failure isn't thrown: getErrorMessage() tells it.
+// A Java object for a value of the settings. A failure throws no exception: getErrorMessage() tells it.
 template <typename Value>
 jobject setting(JNIEnv* env, jobject object, WynErrCode (WynModule::*operation)(Value&) const) {
     return guarded(env, [&] {

@@ -50,7 +50,7 @@
     void QUILLMARK_NATIVE(Class, terminateSub)(JNIEnv * env, jobject object) { \
         guarded(env, [&] { exchangeNative(env, object, nullptr); });           \
     }
-// The same, but a second call of terminateSub() throws an exception.
+// Like QUILLMARK_LIFETIME, but a second call of terminateSub() throws an exception.
 #define QUILLMARK_STRICT_LIFETIME(Class, Native)                               \
     QUILLMARK_INIT(Class, Native)                                              \
     void QUILLMARK_NATIVE(Class, terminateSub)(JNIEnv * env, jobject object) { \

@@ -10,7 +10,7 @@
 // Converts texts between Java and the module. A text of the module ends at its first zero.
 namespace quillmark::jni {
 
-// The text for the module; empty for null.
+// The text for the module, which is empty when `text` is null.
 PdfDigSigSub::WynWString textOf(JNIEnv* env, jstring text);
 
 jstring newJavaString(JNIEnv* env, const char16_t* text);

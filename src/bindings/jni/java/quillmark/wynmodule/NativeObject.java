@@ -29,8 +29,8 @@ abstract class NativeObject implements AutoCloseable {
         }
     }
 
-    // Getters hand out new objects that nobody closes. A Cleaner can't do this: the library puts another native
-    // object into those after their constructor has run.
+    // Frees the objects that getters return, since nobody closes these. A Cleaner can't do that: the library gives
+    // them another native object after their constructor has run.
     @Override
     @SuppressWarnings({"deprecation", "removal"})
     protected void finalize() {

@@ -17,8 +17,8 @@ public class WynClientXml extends NativeObject {
 
     /**
      * Returns what the payload is. 0: a certificate; 1: signature data, both in DER; 2: a message.
-     * Below 0: -699 no request, or of no known type; -698 no session or payload; -697 a damaged message; -696 the
-     * payload could not be written.
+     * -699: the text is no request, or its type is unknown; -698: the session or the payload is missing;
+     * -697: the message is damaged; -696: the payload could not be written.
      */
     public native int parseRequest(String request, OutputStream payload);
 

@@ -8,8 +8,8 @@ import java.io.OutputStream;
  *
  * Documents are read from the beginning of a stream to its end; streams stay open. An operation that returns a
  * number below 0 has failed, {@link #getErrorMessage} tells why, and what the output received is to be discarded.
- * The same goes for a stream that throws an exception. Without an output stream an operation that writes throws a
- * {@link WynModuleException}.
+ * An operation also fails when a stream throws an exception. Without an output stream, an operation that writes throws
+ * a {@link WynModuleException}.
  *
  * Signatures are counted by versions, from 1 for the oldest; fields by their place in the form, from 1.
  * {@code password} and {@code key} open a protected document and may be null.
@@ -172,16 +172,19 @@ public class WynModule extends NativeObject {
      */
     public native int signatureVerify(InputStream input, String password, WynCertInfo key, int version);
 
-    /** The same for the signature's time stamp. */
+    /** Whether the signature's time stamp is valid. The results are those of {@link #signatureVerify}. */
     public native int timestampVerify(InputStream input, String password, WynCertInfo key, int version);
 
-    /** The same for all signatures and time stamps together, and for their certificates. */
+    /**
+     * Whether all signatures and time stamps and their certificates are valid. The results are those of
+     * {@link #signatureVerify}.
+     */
     public native int allVerify(InputStream input, String password, WynCertInfo key, int flags);
 
     /**
      * Whether the signer's certificate is valid.
-     * 0: no signature; 1: an error; 2, 7: revoked, says a list or a server; 3: out of date; 4: the chain is incomplete;
-     * 5: its root is not trusted; 6: valid; 8: no signing time; 9: no certificate; 10: revocation is unknown.
+     * 0: no signature; 1: an error; 2: revoked by a list; 3: out of date; 4: the chain is incomplete; 5: its root is not
+     * trusted; 6: valid; 7: revoked by a server; 8: no signing time; 9: no certificate; 10: revocation is unknown.
      */
     public native int signatureCertVerify(InputStream input, String password, WynCertInfo key, int version, int flags);
 

@@ -48,7 +48,7 @@ public class WynOutputInfo extends NativeObject {
 
     public native void setUserPassword(String userPassword);
 
-    /** The password that permits everything. Its first 32 bytes count, too. */
+    /** The password that permits everything. PDF uses its first 32 bytes, too. */
     public native String getOwnerPassword();
 
     public native void setOwnerPassword(String ownerPassword);
