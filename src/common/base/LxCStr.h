@@ -9,8 +9,8 @@
 namespace TrelCommon {
 
 // A text that also gives itself as bytes of an encoding, and converts again only when the text or the
-// encoding has changed. Null as an encoding means that of the product's narrow texts. Never make a file path
-// with it: paths are always UTF-8.
+// encoding has changed. When the encoding is null, it is the encoding of the product's narrow texts. Never
+// make a file path with this class: paths are always UTF-8.
 class TRELCOMMON_EXPORT LxCStr : public icu::UnicodeString {
 public:
     explicit LxCStr(const icu::UnicodeString& text);

@@ -18,8 +18,8 @@ private:
     std::recursive_mutex mutex_;
 };
 
-// Holds a lock until the end of the scope. Without an argument that is the one process-wide lock of the
-// library; with a null pointer, no lock is held.
+// Holds a lock until the end of the scope. Without an argument, it holds the one process-wide lock of the
+// library; with a null pointer, it holds none.
 class TRELCOMMON_EXPORT LxMutex {
 public:
     LxMutex();

@@ -41,7 +41,7 @@ constexpr std::array operations = {
     u"LxTempFile",
 };
 
-// What the message has besides the fixed text.
+// The place of a further text in the message, beside the fixed text.
 enum class Extra { none, nameInFront, textBehind };
 
 struct Message {

@@ -10,7 +10,7 @@ namespace TrelCommon {
 
 // The attributes of an element. They are linked as a ring through their sibling links, and the element points
 // to the last one. The element owns the ring and holds one reference to each attribute; a map only looks at
-// it. An element keeps the map that somebody has asked for; inside the library, others are made for a short
+// it. An element keeps the map that somebody has asked for; the library itself makes further maps for a short
 // use.
 class AttrNodeMap final : public LxNamedNodeMap {
 public:

@@ -6,7 +6,8 @@
 #include "common/values/LxNameTable.h"
 #include "common/xml/LxXmlUtil.h"
 
-// The making of nodes and the settings. documentLoading.cpp and documentSaving.cpp have the rest.
+// This file makes nodes and has the settings of a document. documentLoading.cpp and documentSaving.cpp have
+// the rest.
 namespace TrelCommon {
 
 using icu::UnicodeString;

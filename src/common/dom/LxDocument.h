@@ -56,7 +56,7 @@ public:
     bool getPullMode() const { return pullMode_; }
     void setPullMode(bool on) { pullMode_ = on; }
 
-    // Load into the node, whose children are removed first, or into the document when it is null. In pull
+    // Load into the node, whose children are removed first, or into the document when `node` is null. In pull
     // mode a stream must live until everything is loaded.
     void load(const UnicodeString& location, LxNode* node = nullptr);
     void load(std::istream& stream, LxNode* node = nullptr);
@@ -71,8 +71,8 @@ public:
     LxXmlSerializer* getSerializer();
     void setSerializer(LxXmlSerializer* serializer);
 
-    // Save a node, or the whole document when it is null. A file is replaced only when everything could be
-    // written.
+    // Save a node, or the whole document when `node` is null. A file is replaced only when everything could
+    // be written.
     void save(const UnicodeString& location, LxNode* node = nullptr, const UnicodeString& encoding = {},
               const UnicodeString& processingInstruction = {});
     void save(std::ostream& stream, LxNode* node = nullptr, const UnicodeString& encoding = {},
@@ -111,7 +111,7 @@ private:
     UnicodeString documentUri_;
     bool pullMode_ = false;
 
-    bool attributesHaveChildren_ = false;  // hardly any document needs this
+    bool attributesHaveChildren_ = false;  // true in very few documents
 
     std::atomic<unsigned> removals_ = 0;  // tells iterators that their node may have left the tree
 

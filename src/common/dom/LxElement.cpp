@@ -61,7 +61,7 @@ LxElement::~LxElement() {
     }
 }
 
-// Several threads may read a tree, and may ask for the map for the first time at the same moment.
+// Makes the map when somebody first asks for it. Several threads may do so at the same moment.
 AttrNodeMap* LxElement::keptAttributes() const {
     AttrNodeMap* kept = attributes_.load(std::memory_order_acquire);
     if (!kept) {

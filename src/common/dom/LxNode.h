@@ -73,8 +73,8 @@ public:
     virtual bool isDefaultNamespace(LxName namespaceUri) const;
     virtual LxName lookupNamespaceUri(LxName prefix) const;
 
-    // For derived classes: finishAttributes() is called before the attributes are saved, and the others
-    // answer questions about the class.
+    // For derived classes: finishAttributes() is called before the attributes are saved, and the functions
+    // that begin with "is" answer questions about the class.
     virtual void finishAttributes() {}
     virtual bool isElementNode() const { return false; }
     virtual bool isText() const { return false; }
@@ -90,7 +90,7 @@ public:
     virtual UnicodeString getText() const { return {}; }
     virtual void setText(const UnicodeString& /*text*/) {}
 
-    // The elements below this one that have the name; "*" is any name.
+    // The elements below this node that have the name; "*" is any name.
     virtual LxPtr<LxNodeList> getElementsByTagName(LxName localName) const;
     virtual LxPtr<LxNodeList> getElementsByTagNameNS(LxName namespaceUri, LxName localName) const;
     virtual LxPtr<LxNodeList> getDescendantNodes() const;

@@ -41,8 +41,8 @@ private:
     LxName localName_;
 };
 
-// The namespace of an element, when that of its parent is known. In a deep tree this is much faster than
-// asking all ancestors of every element.
+// The namespace of an element whose parent has the namespace `namespaceOfParent`. In a deep tree this is much
+// faster than asking all ancestors of every element.
 LxName namespaceBelow(const LxNode& element, const LxNode* parent, LxName namespaceOfParent);
 
 }  // namespace TrelCommon

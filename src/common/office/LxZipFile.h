@@ -55,10 +55,11 @@ public:
     unsigned getFileEntryCount() const { return static_cast<unsigned>(entries_.size()); }
     LxZipFileEntry* getFileEntry(unsigned index) const;
     LxZipFileEntry* getFileEntry(const UnicodeString& name) const;
-    // Finds an entry by the name as it is written, else with its escapes resolved.
+    // Finds an entry by the name `reference`, or else by this name with its escapes resolved.
     LxZipFileEntry* findFileEntry(const UnicodeString& reference) const;
 
-    // Whether an archive begins here. The position of the stream stays.
+    // Whether an archive begins at the position of the stream, or at the start of the file. The stream is
+    // left as LxZipEntry::getSignature() leaves it.
     static bool isZipFile(std::istream* stream);
     static bool isZipFile(const UnicodeString& path);
     static bool isZipFile(const char* path);

@@ -17,7 +17,8 @@ namespace {
 
 using icu::UnicodeString;
 
-// The names in such parts. LxName compares them as numbers; they are valid as long as a parser lives.
+// The names of elements and attributes in both kinds of parts. LxName compares them as numbers; they are
+// valid as long as a parser lives.
 struct Names {
     LxName types{UnicodeString(u"Types")}, defaultType{UnicodeString(u"Default")},
         overrideType{UnicodeString(u"Override")}, extension{UnicodeString(u"Extension")},

@@ -195,7 +195,7 @@ bool LxKVLOStreamBuf::writeRawStream(std::istream& input) {
 }
 
 LxKVLOStream& LxKVLOStream::writeString(const icu::UnicodeString& text) {
-    // The units have the order of bytes in memory that this stream wants.
+    // The units in memory already have the order of bytes that this stream wants.
     write(reinterpret_cast<const char*>(text.getBuffer()), std::streamsize{2} * text.length());
     return *this;
 }

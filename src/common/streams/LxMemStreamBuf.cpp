@@ -19,7 +19,7 @@ using std::ios_base;
 
 constexpr auto nowhere = std::streamoff(-1);
 
-// Because of the byte that overflow() writes, a block needs at least two. Offsets in the areas are int.
+// A block needs at least two bytes, because overflow() writes the last one. Offsets in the areas are int.
 unsigned int soundBlockSize(unsigned int size) {
     return std::clamp(size, 2U, 1U << 30);
 }

@@ -23,8 +23,8 @@ public:
     ~LxMemStreamBuf() override;
     LxMemStreamBuf& operator=(const LxMemStreamBuf&) = delete;
 
-    // When this is off, only two blocks are kept while the data is read in order. Seeks, searches and writes
-    // still keep all that they load.
+    // When `keep` is false, only two blocks are kept while the data is read in order. Seeks, searches and
+    // writes still keep all that they load.
     void setKeepMemory(bool keep) { keepMemory_ = keep; }
     // Adds a source, whose bytes follow those of the sources before it. An owned source is deleted when it is
     // used up.

@@ -38,7 +38,7 @@ std::streamsize readUpToFailure(std::ios* stream, std::streamsize size, Step ste
         try {
             stream->setstate(std::ios_base::badbit);
         } catch (const std::ios_base::failure&) {
-            // The stream throws this itself when it notices the short read.
+            // The stream throws this exception itself when it notices the short read.
         }
     }
     return done;

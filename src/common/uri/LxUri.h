@@ -11,8 +11,8 @@ namespace TrelCommon {
 
 using icu::UnicodeString;
 
-// An application installs this to open URIs of its own. When resolveStream() returns null, the URI is opened
-// in the usual way.
+// An application's own way to open URIs. When resolveStream() returns null, the URI is opened in the usual
+// way.
 class TRELCOMMON_EXPORT LxUriReferenceResolver {
 public:
     virtual ~LxUriReferenceResolver();

@@ -73,7 +73,7 @@ private:
         bool operator==(const Compound&) const = default;
     };
 
-    static constexpr unsigned char storageClasses[] = {0, 1, 2, 3, 4, 5, 7};  // those of the alternatives
+    static constexpr unsigned char storageClasses[] = {0, 1, 2, 3, 4, 5, 7};  // one for each type in content_
     std::variant<std::monostate, long, double, LxNameEnum, icu::UnicodeString, LxPtr<LxRCObject>, Compound>
         content_;
     bool isColor_ = false;

@@ -69,8 +69,8 @@ public:
     // Call it after setInput().
     virtual void defineEntityReplacementText(LxName entity, const UnicodeString& text) = 0;
 
-    // getNamespaceCount() gives the number of declarations on the element at this depth. The other two
-    // functions are about the declarations of the innermost element.
+    // getNamespaceCount() gives the number of declarations on the element at this depth. getNamespacePrefix()
+    // and getNamespaceUri() give the declarations of the innermost element.
     virtual int getNamespaceCount(int depth) const = 0;
     virtual LxName getNamespacePrefix(int position) const = 0;
     virtual LxName getNamespaceUri(int position) const = 0;

@@ -327,7 +327,7 @@ void ByteInput::decodeUtf8(Output& output, const unsigned char*& from, const uns
         if (used < length && from + used == to) {
             return;  // the rest of the character comes with the next block
         }
-        // Wrong are forms that are longer than needed, surrogates, and numbers behind the last character.
+        // Forms that are longer than needed, surrogates, and numbers behind the last character are wrong.
         const bool isWrong = used < length || length == 1 || (length == 3 && character < 0x800) ||
                              (character >= 0xD800 && character < 0xE000) ||
                              (length == 4 && (character < 0x10000 || character > 0x10FFFF));

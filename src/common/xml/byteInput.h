@@ -12,7 +12,7 @@ namespace TrelCommon {
 
 // The bytes of an XML document or entity, decoded into blocks of UTF-16. Every line end becomes a line feed,
 // and invalid bytes become U+FFFF. The encoding is found out from the first bytes. When the XML declaration
-// names another one, that one counts directly behind the declaration.
+// names another encoding, the text behind the declaration is read in that one.
 class ByteInput {
 public:
     static constexpr char16_t invalid = 0xFFFF;
@@ -35,8 +35,8 @@ public:
     bool detectEncoding();
     const icu::UnicodeString& encodingName() const { return name_; }
 
-    // Gives at least one unit, and none at the end. A surrogate pair is never divided. `room` must be at
-    // least 16 units.
+    // Gives at least one unit, except at the end. A surrogate pair is never divided. `room` must be at least
+    // 16 units.
     std::size_t decode(char16_t* units, std::size_t room);
     std::int64_t bytesRead() const { return bytesRead_; }
 

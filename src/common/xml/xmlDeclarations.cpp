@@ -5,9 +5,9 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/blanks.h"
 
-// Reads the XML declaration and the DTD. Of the declarations in a DTD, only those of entities count. In the
-// others only the end is searched for, with regard to quotes, comments and instructions, and parameter
-// entities are replaced by their texts.
+// Reads the XML declaration and the DTD. Only the entities that a DTD declares are stored. Any other
+// declaration is read only to find its end: quotes, comments and instructions in it are recognised, and
+// parameter entities are replaced by their texts.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -134,7 +134,8 @@ void XmlParserImpl::readDoctype() {
             isIdRead = readExternalId(start, false, publicId, systemId);
         }
     }
-    // After a quote too many, this ">" may belong to the root element, which would be lost without an error.
+    // When the declaration has a quote too many, this ">" may belong to the root element, which would be lost
+    // without an error.
     if (scanDeclaration(false) && isIdRead &&
         !isInternalSubset(std::u16string_view(text_).substr(tokenStart_))) {
         report(6156, u">");

@@ -26,8 +26,8 @@ enum Source {
     valueSource = 18
 };
 
-// A short text is stored inside the UnicodeString object, where its room doesn't matter; most texts are
-// short.
+// A short text is stored inside the UnicodeString object. Only a longer text needs toText(), which reserves
+// no more memory than needed.
 UnicodeString makeText(std::u16string_view units) {
     return units.size() < 28 ? UnicodeString(units.data(), static_cast<std::int32_t>(units.size()))
                              : uriText::toText(units);
@@ -117,7 +117,7 @@ void XmlParserImpl::applyEncoding(ByteInput& bytes, const UnicodeString& name) {
     ByteInput::EncodingRules rules{features_[BUILTIN_ENCODINGS_ONLY], features_[IGNORE_UNSUPPORTED_ENCODING]};
     if (!bytes.setEncoding(name, rules)) {
         report(6197, name);
-        // The encoding was only reported: it is used all the same, if that is possible.
+        // The encoding was reported as unsupported, but is used all the same if that is possible.
         rules.builtinOnly = false;
         bytes.setEncoding(name, rules);
     }

@@ -39,7 +39,8 @@ constexpr bool isAsciiNameStart(char16_t unit) {
     return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z') || unit == u'_';
 }
 
-// A table, since it is needed for each letter of each tag.
+// Tells for each ASCII character whether it can be a part of a name. This is a table, because it is needed
+// for each letter of each tag.
 constexpr auto asciiNameParts = [] {
     std::array<bool, 0x80> parts{};
     for (char16_t unit = 0; unit < parts.size(); ++unit) {
@@ -266,7 +267,7 @@ void XmlParserImpl::resolveAttributes() {
 
 void XmlParserImpl::readEndTag() {
     event_ = END_TAG;
-    // Nearly all end tags are written like this: their name needn't be looked up.
+    // Nearly all end tags are only the expected name and ">". Then the name needn't be looked up.
     const auto depth = static_cast<std::size_t>(getDepth());
     const std::u16string_view expected = depth > 0 ? openTags_[depth - 1] : std::u16string_view();
     const std::u16string_view ahead = input_.ahead();
