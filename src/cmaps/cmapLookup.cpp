@@ -17,7 +17,7 @@ asm(".pushsection .rodata\n"
 
 extern "C" __attribute__((visibility("hidden"))) const quillmark::CmapRange cmapRanges[];
 
-// A chain of parents has two at most, so following them always ends.
+// A record has at most two parents above it, so following them always ends.
 static_assert(std::all_of(quillmark::cmapRecords.begin(), quillmark::cmapRecords.end(),
                           [](const auto& record) {
                               using quillmark::cmapRecords;

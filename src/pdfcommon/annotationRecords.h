@@ -65,7 +65,7 @@ enum BorderStyle : std::int32_t {
 };
 
 struct AnnotBaseData {
-    // The data that is given besides the other fields, which always count.
+    // The bits of `mask` for the data that may be missing. All other fields always count.
     enum Given : std::uint32_t {
         COLOR = 1,
         BORDER_DICTIONARY = 2,  // the newer way to state a border
@@ -113,8 +113,8 @@ struct TextAnnot {
 };
 
 struct StampAnnot {
-    // Or Approved, Experimental, NotApproved, AsIs, Expired, NotForPublicRelease, Confidential, Final, Sold,
-    // Departmental, ForComment, TopSecret, ForPublicRelease; each may also have "SB" in front.
+    // Draft, Approved, Experimental, NotApproved, AsIs, Expired, NotForPublicRelease, Confidential, Final,
+    // Sold, Departmental, ForComment, TopSecret or ForPublicRelease; each may also have "SB" in front.
     std::string name = "Draft";
 };
 

@@ -7,8 +7,7 @@
 #include "pdfbase/export.h"
 #include "pdfcommon/documentInformation.h"
 
-// Reads and writes PDF dates, such as "D:20060307090501+09'00'". When it reads one, "D:" may be
-// missing.
+// Reads and writes PDF dates, such as "D:20060307090501+09'00'". A date that is read may lack the "D:".
 namespace PdfCommon {
 
 enum class DateReading {

@@ -4,7 +4,7 @@
 
 namespace PdfCommon {
 
-// What somebody who reads a protected document must not do; 1 is denied, 0 is allowed.
+// The rights that readers of a protected document don't have: 1 is denied, 0 is allowed.
 struct DeniedRights {
     std::uint8_t print = 0;
     std::uint8_t modify = 0;

@@ -17,7 +17,7 @@ enum DestKind : std::int32_t {
     DEST_FIT_H = 3,   // top
     DEST_FIT_V = 4,   // left
     DEST_FIT_R = 5,   // left, bottom, right, top
-    DEST_FIT_B = 6,   // the "B" ones are like those without it, for the bounding box of the page's contents
+    DEST_FIT_B = 6,   // this and the next two fit the box around the page's contents, not the page
     DEST_FIT_BH = 7,  // top
     DEST_FIT_BV = 8,  // left
 };

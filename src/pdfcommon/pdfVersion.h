@@ -16,7 +16,7 @@ constexpr const char* headerOf(PdfVersion version) {
     return versionHeaders[static_cast<std::size_t>(version)];
 }
 
-// The first version, from 1.0 on, that the text names anywhere, as in "%PDF-1.4".
+// The lowest version that the text names anywhere, as in "%PDF-1.4".
 constexpr PdfVersion versionIn(std::string_view text) {
     for (std::size_t i = 1; i < versionHeaders.size(); ++i) {
         if (text.find(std::string_view(versionHeaders[i]).substr(1)) != std::string_view::npos) {

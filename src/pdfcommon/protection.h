@@ -76,7 +76,7 @@ struct EncryptOptionTD {
     std::int32_t permissions = 60;  // /P; in a request, the bits of the rights. -4 grants all
     std::int32_t keyLength = 40;    // in bits
     std::int32_t revision = 2;      // the revision of the security handler; 0 when unknown
-    // 0 leaves the metadata plain: everybody can read title and author there.
+    // 0 leaves the metadata unencrypted: everybody can read title and author there.
     std::int32_t encryptMetadata = 1;
     std::int32_t sourcePasswords = KEEP_NO_PASSWORD;
     std::int32_t method = METHOD_RC4;
@@ -85,8 +85,8 @@ struct EncryptOptionTD {
     std::int32_t forRecipients = 0;
 };
 
-// The protection that an output shall get, in place of that of its source. A new record stands for no
-// protection.
+// The protection that an output shall get, in place of the protection of its source. A new record stands for
+// no protection.
 struct Protection {
     std::string userPassword = {};  // only the first 32 bytes count
     std::string ownerPassword = {};
@@ -103,7 +103,7 @@ struct Protection {
 };
 
 // The value of /P that grants the rights whose bits are set; revision 1 of the security handler grants none.
-// Revision 2 doesn't look at all of them, but a file may get a later one than was asked for.
+// Revision 2 ignores some of these bits, but a file may get a later revision than was asked for.
 constexpr std::int32_t permissionWord(std::int32_t rights, std::int32_t revision) {
     constexpr std::int32_t none = -3904;
     if (revision < 2) {

@@ -14,7 +14,8 @@
  *         cconvTermConvert(&context);        -- may add a closing sequence
  *     }
  *
- * Charset names are compared without regard to case. Lengths have 32 bits: a longer text goes in pieces.
+ * Charset names are compared without regard to case, except by CutStr. Lengths have 32 bits: a longer text
+ * goes in pieces.
  *
  * The charsets are UTF-8, UTF-16, ISO-10646-UCS-2, ISO-10646-UCS-4, ISO-646IRV (ASCII), ISO-8859-1,
  * Shift_JIS, WINDOWS31J, EUC-JP, EUC-JP-FIX, ISO-2022-JP, ChineseGBK, ChineseBIG5 and KoreanKSC (EUC-KR);
@@ -45,8 +46,7 @@ enum CconvStatus {
 };
 
 typedef struct CconvSourceAttr {
-    uint32_t
-        bigEndian; /* codes of several bytes have the most significant first: 1 for Shift_JIS and the like */
+    uint32_t bigEndian;   /* codes begin with their most significant byte: 1 for Shift_JIS and the like */
     uint32_t detectBom;   /* a leading byte-order mark is skipped and sets the byte order */
     uint32_t skipInvalid; /* invalid bytes are passed over instead of ending the conversion */
 } CconvSourceAttr;
@@ -60,12 +60,14 @@ typedef struct CconvDestAttr {
      */
     uint32_t writeBom;
     uint32_t substitute;        /* write a substitute for characters that the charset lacks */
-    uint16_t narrowSubstitute;  /* for source codes up to 0xFF; 0: "?" */
-    uint16_t wideSubstitute;    /* for all other codes; 0: the geta mark U+3013, or U+FF1D */
+    uint16_t narrowSubstitute;  /* for source codes up to 0xFF; 0 means "?" */
+    uint16_t wideSubstitute;    /* for all other codes; 0 means the geta mark U+3013, or else U+FF1D */
     char language[260];         /* written as language tags in Unicode charsets; normally empty */
     uint32_t normaliseLineEnds; /* CR, LF, CR LF, U+2028 and U+2029 all become `lineEnd` */
     uint32_t lineEnd;           /* 2 CR, 3 LF, 4 U+2028, 5 U+2029, any other value CR LF */
-    uint32_t charRefMode;       /* UCS-2 only, for what WINDOWS31J lacks: 0 off, 1 &#x1F600; else &#128512; */
+    /* UCS-2 only: writes references for characters that WINDOWS31J lacks. 0 writes none, 1 hexadecimal ones
+     * such as "&#x1F600;", any other value decimal ones such as "&#128512;". */
+    uint32_t charRefMode;
 } CconvDestAttr;
 
 typedef struct CconvSubstitute {
@@ -127,7 +129,7 @@ typedef struct CconvContext {
 /* A text whose charset cconvChkEncode finds out. The caller sets the first three fields. */
 typedef struct CconvDetectBlock {
     const void* data;
-    int32_t offset; /* where the examination starts; the same on return */
+    int32_t offset; /* where the examination starts; not changed */
     int32_t count;  /* number of bytes, counted from `data` */
     char charset[260];
     uint32_t xmlDeclared;
@@ -165,14 +167,15 @@ KVL_EXPORT int cconvChkEncode(CconvDetectBlock* block);
 KVL_EXPORT int cconvIsEndianAware(const char* charset);
 
 /* Returns how many bytes from the start of the text can be kept, so that they are no more than `limit` and no
- * character or CR LF is cut. For an unknown charset it returns the whole length, also beyond the limit. */
+ * character or CR LF is cut. For an unknown charset it returns the whole length, also beyond the limit: write
+ * the names exactly as above, but ISO-8859-1 as "ISO8859-1". ISO-646IRV is unknown here. */
 KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* charset);
 
 /*
- * The functions above look for the charset tables when one of them is first called: in the folder that was
- * named here before, else in base2/ or QuillMark/charsets/ beside the library, else in the folder that
- * PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH names. Without tables every charset is unknown. For normal use, none of
- * the following functions is needed.
+ * The functions above look for the charset tables when one of them is first called: in the folder that
+ * KVL_setCharsetPath() has set before, else in base2/ or QuillMark/charsets/ beside the library, else in the
+ * folder that PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH names. Without tables every charset is unknown. For normal
+ * use, none of the following functions is needed.
  */
 KVL_EXPORT void KVL_setCharsetPath(const char* folder);
 KVL_EXPORT int startProcess(void);

@@ -20,7 +20,7 @@ auto findById(const Pointers& records, std::uint32_t id) {
     return place == records.end() ? nullptr : &**place;
 }
 
-// The names are sorted, so that the same file comes first on every system.
+// The names of the XML files in the folder, sorted so that the same file comes first on every system.
 std::vector<std::string> xmlFiles(const std::string& folder) {
     std::vector<std::string> names = namesIn(folder);
     std::erase_if(names, [](const std::filesystem::path& name) { return name.extension() != ".xml"; });

@@ -7,7 +7,7 @@ namespace quillmark {
 
 namespace {
 
-// The UCS-2 codecs leave out control characters.
+// Whether the charset uses the UCS-2 codecs, which leave out control characters.
 bool isUcs2(const CconvCharset& charset) {
     return charset.encodeRuleName.starts_with("constISO-10646-UCS-2") &&
            charset.decodeRuleName.starts_with("destISO-10646-UCS-2");

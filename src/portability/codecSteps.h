@@ -5,10 +5,12 @@
 #include "portability/cconv.h"
 #include "portability/charsetRegistry.h"
 
-// The parts that the codecs share. The numbers are those of CconvStatus. A decoder is called with status 21
-// or 12 and with cleared character fields. It takes one character at `sourceUsed` and leaves status 11, or 0,
-// 12 or 13. An encoder is called with 11, with 22 when a code is still waiting, and with 31 to close its
-// output. It leaves 21, 22, 23 or, after 31, 0.
+// The parts that the codecs share. A decoder is called with the status CCONV_READY or CCONV_SOURCE_CUT and
+// with cleared character fields. It takes one character at `sourceUsed` and leaves CCONV_DECODED. When there
+// is none, it leaves CCONV_DONE, CCONV_SOURCE_CUT or CCONV_SOURCE_INVALID. An encoder is called with
+// CCONV_DECODED, or with CCONV_DEST_FULL when a code is still waiting, and leaves CCONV_READY,
+// CCONV_DEST_FULL or CCONV_UNMAPPABLE. To close its output, it is called with CCONV_TERMINATING, and leaves
+// CCONV_DONE.
 
 struct CconvRule {
     const char* name;
@@ -56,21 +58,21 @@ inline void endDecoding(CconvContext& context, int status, std::int32_t position
 void deliver(CconvContext& context, std::int32_t position, const CodeSet& set, std::uint32_t rawCode,
              std::uint32_t mappedCode, std::uint32_t codePoint);
 
-// Decodes the next code by the first of the source charset's code sets that has it.
+// Decodes the next code with the first code set of the source charset that has this code.
 using CodeTransform = std::uint32_t (*)(std::uint32_t code);
 void decodeCodeSets(CconvContext& context, CodeTransform transform);
 
 // Chooses `destCode` for the character. False when there is nothing to write; the status then tells why.
 bool selectDestCode(CconvContext& context);
 
-// Writes one code unit completely, or writes nothing and leaves a status of 22 or 23.
+// Writes one code unit completely, or writes nothing and leaves CCONV_DEST_FULL or CCONV_UNMAPPABLE.
 using UnitWriter = bool (*)(CconvContext& context, std::uint32_t code, int width);
 bool writeCodeUnit(CconvContext& context, std::uint32_t code, int width);
 
 // Writes the chosen code, which can be a line end or several codes: all of it, or nothing.
 bool putDestCode(CconvContext& context, UnitWriter writer = writeCodeUnit);
 
-// Makes room for `count` more bytes. Returns their place, or null with status 22.
+// Makes room for `count` more bytes. Returns their place, or null with the status CCONV_DEST_FULL.
 unsigned char* reserveDest(CconvContext& context, int count);
 
 }  // namespace quillmark

@@ -91,7 +91,7 @@ void ConversionTable::build(const std::string& folder) try {
         const std::string pairs = readSource(decodeTableText(*source, sourceForm_));
         FileReplacement file(cachePath(sourcePath));
         file.stream().write(pairs.data(), static_cast<std::streamsize>(pairs.size()));
-        static_cast<void>(file.commit());  // the next process builds it again
+        static_cast<void>(file.commit());  // after a failure, the next process tries again
     }
 } catch (const std::exception&) {
 }

@@ -80,7 +80,8 @@ int cutBytes(const Text& text) {
     return kept - (cutsLineEnd(text, kept) ? 1 : 0);
 }
 
-// Works for both byte orders: an ASCII character is the first or the last byte of its unit.
+// Cuts a text with units of `width` bytes, in either byte order: an ASCII character is the first or the last
+// byte of its unit.
 template <int width>
 int cutUnits(const Text& text) {
     const int kept = text.limit - text.limit % width;
@@ -92,8 +93,9 @@ int cutUnits(const Text& text) {
     return kept - (cutsPair ? width : 0);
 }
 
-// The length that can be kept of an ISO-2022-JP text. The text is known to consist of whole characters only
-// behind an escape sequence. An escape sequence is kept only together with a character behind it.
+// The length that can be kept of an ISO-2022-JP text. An escape sequence tells how many bytes a character
+// has: without one at its start, nothing of the text is kept. An escape sequence is kept only together with a
+// character behind it.
 int cutIso2022Jp(const Text& text) {
     int kept = 0;
     int width = 0;

@@ -3,7 +3,7 @@
 #include <string_view>
 
 // How well a sample fits each encoding: the number of good units in 10,000. Zero means that nothing was good,
-// or that a byte or unit can't occur in the encoding.
+// or that the sample has a byte or unit that can't occur in the encoding.
 
 namespace quillmark {
 

@@ -88,8 +88,8 @@ KVL_EXPORT int kvl_logfclose(uint32_t flags, FILE* file);
 KVL_EXPORT int kvl_logfprintf(uint32_t flags, FILE* file, const char* format, ...);
 KVL_EXPORT int GetLogFileName(const char* base, const char* number, char* buffer);
 
-/* The names of charsets by their number; 0 when there is none. A text that had to be cut has no
- * terminator. */
+/* Copy the name of a charset, or a number, by its index. Return 0 when there is none. A name that had to be
+ * cut has no terminator. */
 KVL_EXPORT int KVL_GetResouceString(int index, char* buffer, int size);
 KVL_EXPORT int KVL_GetResouceInteger(int index, int* value);
 
@@ -110,8 +110,8 @@ KVL_EXPORT void KVL_WIN_splitpath(const char16_t* path, char16_t* drive, char16_
 KVL_EXPORT void KVL_WIN_makepath(char16_t* path, const char16_t* drive, const char16_t* folder,
                                  const char16_t* name, const char16_t* extension);
 KVL_EXPORT int KVL_nextPathDelimiter(const char* path);      /* index of the first "/", or the length */
-KVL_EXPORT int KVL_nextDrivePathDelimiter(const char* path); /* of the first "/" or ":" */
-KVL_EXPORT int KVL_getPathBreak(const char* path);           /* of the last "/", or 0 */
+KVL_EXPORT int KVL_nextDrivePathDelimiter(const char* path); /* index of the first "/" or ":" */
+KVL_EXPORT int KVL_getPathBreak(const char* path);           /* index of the last "/", or 0 */
 
 /*
  * Lists the files that match a pattern such as "folder/a*.txt", sorted by name. Opening returns 1 when there
@@ -184,7 +184,7 @@ KVL_EXPORT int KVL_isucs2ank(uint16_t character);
 KVL_EXPORT int KVL_isucs2zenhira(uint16_t character); /* full-width hiragana */
 KVL_EXPORT int KVL_isucs2zenkata(uint16_t character); /* full-width katakana */
 KVL_EXPORT uint32_t KVL_isjis(uint32_t code);
-KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* else the code without its low 16 bits */
+KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* for other codes: the code without its low 16 bits */
 
 /*
  * Functions for UCS-2 strings, like those of the C library for char, with three differences: KVL_ucs2strncmp

@@ -27,7 +27,7 @@ std::string findTableFolder() {
         }
     }
     static const char address = 0;
-    // The first folder is for tables that somebody has put there himself, the second has those that the build
+    // The first folder is for tables that users have put there, the second has the tables that the build
     // makes.
     for (const char* name : {"/base2", "/QuillMark/charsets"}) {
         const std::string beside = folderOfModule(&address) + name;

@@ -7,7 +7,7 @@
 namespace quillmark {
 
 RegularFile::RegularFile(const char* path)
-    // O_NONBLOCK: to open a pipe must not wait for its other end.
+    // O_NONBLOCK, because opening a pipe would otherwise wait for its other end.
     : descriptor_(path ? open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK) : -1) {
     struct stat status {};
     if (descriptor_ >= 0 && (fstat(descriptor_, &status) != 0 || !S_ISREG(status.st_mode))) {

@@ -134,8 +134,8 @@ public:
         return narrow(open + 1, close - open - 1);
     }
 
-    // The name of the file for which an entity "&name;" stands. `element` contains the entity, and may be in
-    // any document.
+    // The name of the file for which an entity "&name;" stands. The entity is in `element` of the document
+    // `referring`; it is declared in the document on which this function is called.
     std::optional<std::string> fileOf(const RuleDocument& referring, const Element& element) const {
         std::size_t start = referring.find("&", element.content);
         const std::size_t end = referring.find(";", start);

@@ -51,7 +51,8 @@ bool skipByteOrderMark(CconvContext& context, int width) {
     return true;
 }
 
-// Reads one code point and moves on. Otherwise leaves `sourceUsed` and returns status 0 or 12.
+// Reads one code point and moves behind it. When there is none, `sourceUsed` stays, and the result is
+// CCONV_DONE or CCONV_SOURCE_CUT.
 using CodePointReader = int (*)(CconvContext& context, std::uint32_t& codePoint);
 
 int endStatus(const CconvContext& context) {

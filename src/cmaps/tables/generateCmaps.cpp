@@ -261,7 +261,7 @@ std::map<std::string, Cmap> readCmaps(const std::string& folder) {
     return result;
 }
 
-// The first generation had only the characters up to Supplement 2; this is the last of them.
+// The first generation has only the characters up to Supplement 2, which ends with this CID.
 constexpr int lastCidOfSupplement2 = 8719;
 
 Cmap olderJapanese(Cmap cmap) {

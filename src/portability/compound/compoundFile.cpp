@@ -1,5 +1,5 @@
 // How a file is opened: first the header is read, then the FAT, which tells the next sector for each sector.
-// With it the others are found: the FAT of the mini sectors, the directory and the sectors of the mini
+// The FAT leads to the other tables: the FAT of the mini sectors, the directory and the sectors of the mini
 // stream.
 #include "portability/compound/compoundFile.h"
 
@@ -138,7 +138,7 @@ bool CompoundFile::readFat(std::vector<std::uint32_t> fatIds) {
     if (std::ranges::adjacent_find(visited) != visited.end()) {
         return false;
     }
-    // The file has no use for more than one number for each of its sectors.
+    // The FAT needs only one number for each sector of the file: further FAT sectors aren't read.
     const std::uint64_t numbers = header_.sectorSize() / 4;
     const std::uint64_t useful = (sectorCount_ + numbers - 1) / numbers;
     fatIds.resize(std::min<std::uint64_t>(header_.fatSectors, useful));

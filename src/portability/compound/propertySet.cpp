@@ -66,7 +66,7 @@ PropertySet PropertySet::read(std::span<const std::uint8_t> bytes, ByteOrder ord
     set.sectionCount = storedNumber<std::uint32_t>(bytes, 24, set.isBigEndian);
     set.isWhole = true;
     PropertyReader list = set.reader(bytes.subspan(headerSize));
-    // The sections may not be larger than the bytes together: sections that share their bytes would make a
+    // All sections together may not be larger than the bytes: sections that share their bytes would make a
     // small file look like a huge one.
     std::size_t unclaimed = bytes.size();
     for (std::uint32_t index = 0; index < set.sectionCount; ++index) {

@@ -199,8 +199,8 @@ void Work::storeText(const Place& place, const PropertySet& set, const StoredPro
     }
 }
 
-// `ticks` counts 100 nanoseconds each, since 1601. The text is rounded to the second, and is empty for times
-// before 1899-12-30, which stand for no time.
+// The text for a time, which `ticks` gives in units of 100 nanoseconds since 1601. The text is rounded to the
+// second, and is empty for times before 1899-12-30, which stand for no time.
 std::string timeText(std::uint64_t ticks) {
     using namespace std::chrono;
     constexpr std::uint64_t second = 10'000'000;
@@ -255,7 +255,7 @@ SummaryInfoResult Work::readSet(Kvl2OleFile* file, const char* name, const Forma
         if (section.formatId != format) {
             continue;
         }
-        // The values need some room, too.
+        // A list of properties that leaves no room for their values is damaged.
         if (section.size < 8 || section.count >= (section.size - 8) / 8) {
             return SUMMARY_DAMAGED;
         }

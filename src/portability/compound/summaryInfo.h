@@ -15,10 +15,10 @@ extern "C" {
 #endif
 
 typedef struct SummaryInfoSettings {
-    char charset[256];  /* of the texts to get; a name that cconvInitConvert knows */
+    char charset[256];  /* the charset of the result, by a name that cconvInitConvert knows */
     char language[256]; /* "Japanese", "Simplified Chinese", "Traditional Chinese", "Korean" or "English" */
-    uint32_t bigEndian; /* byte order of the texts to get */
-    uint32_t lineEnd;   /* 0x08 CR LF, 0x10 CR, 0x20 LF, 0x40 U+2028; 0 CR LF */
+    uint32_t bigEndian; /* the byte order of the result */
+    uint32_t lineEnd;   /* 0x08 CR LF, 0x10 CR, 0x20 LF, 0x40 U+2028; 0 means CR LF */
 } SummaryInfoSettings;
 
 /* The kind of a document decides which properties are read. For an unknown kind, none are read. */
@@ -27,13 +27,14 @@ enum SummaryInfoKind {
     SUMMARY_TEXT = 6000,        /* as a drawing, and the time of creation */
     SUMMARY_SLIDE_SHOW = 7000,  /* as a drawing, with last author, revision, and the counts of its parts */
     SUMMARY_SPREADSHEET = 9003, /* the same as for slides, and the time of creation */
-    SUMMARY_TYPESET = 10002     /* title, author, keywords, subject, comments, both times, application */
+    /* title, author, keywords, subject, comments, application, and the times of creation and saving */
+    SUMMARY_TYPESET = 10002
 };
 
 typedef struct SummaryInfoDoc {
     uint16_t kind; /* a SummaryInfoKind */
     uint16_t reserved;
-    uint16_t codePage; /* of the document's texts, unless it names one itself; 0: by the language */
+    uint16_t codePage; /* for a document that names none itself; 0: the language decides */
 } SummaryInfoDoc;
 
 /* The place in the result where each text begins. A text ends with a zero character before the next place. */
@@ -56,7 +57,7 @@ enum SummaryInfoPlace {
     SUMMARY_PRESENTATION_FORMAT = 14416,
     SUMMARY_SAVE_TIME = 15700,
     SUMMARY_APPLICATION = 15956,
-    SUMMARY_SIZE = 26964 /* of the whole result */
+    SUMMARY_SIZE = 26964 /* the size of the whole result */
 };
 
 enum SummaryInfoResult {

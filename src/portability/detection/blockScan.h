@@ -99,8 +99,8 @@ public:
         }
     }
 
-    // The last `count` bytes that were read, and all behind them, are a character that the end of the block
-    // cuts.
+    // Call this when the end of the block cuts a character, which begins `count` bytes before the present
+    // place.
     void cutOff(std::size_t count) {
         if (isLast_) {
             good = 0;

@@ -31,9 +31,11 @@ extern "C" {
 #define DTCT_LF UINT32_C(0x08000000)
 #define DTCT_CR UINT32_C(0x10000000)
 
-#define DTCT_BIG_ENDIAN UINT32_C(0x20000000) /* always set for encodings of single bytes */
-#define DTCT_DECIDED UINT32_C(0x40000000)    /* one encoding won; also set for ties without DTCT_UCS2, UCS4 */
-#define DTCT_BOM UINT32_C(0x80000000)        /* a byte-order mark decided */
+/* The most significant byte comes first. Encodings of single bytes have this bit, too, except ASCII. */
+#define DTCT_BIG_ENDIAN UINT32_C(0x20000000)
+/* One encoding fits best, or several other than DTCT_UCS2 and DTCT_UCS4 do. Never set for ASCII. */
+#define DTCT_DECIDED UINT32_C(0x40000000)
+#define DTCT_BOM UINT32_C(0x80000000) /* a byte-order mark decided */
 
 /*
  * Tells which encodings fit the text of a file, from its first 4 MiB at most. Returns the bits above, or -1

@@ -1,5 +1,4 @@
-// The encodings with single bytes only, and those with single bytes and pairs. The others are in
-// unitScorers.cpp.
+// Scores ASCII, UTF-8, and the encodings that mix single bytes and pairs. The others are in unitScorers.cpp.
 #include "portability/detection/encodingTally.h"
 
 #include <bitset>
@@ -193,8 +192,9 @@ void scoreShiftJis(BlockScan& scan) {
 
 void scoreGbk(BlockScan& scan) {
     scorePairs(scan, gbkSet(), isNotAscii, [](Bytes lead, Bytes trail) {
-        // The two groups of lead bytes in the last two lines take few trail bytes. Those that mostly follow
-        // them in UTF-8 are among these, and need no closer look: UTF-8 often looks like GBK.
+        // Behind the lead bytes in the last two lines, only few trail bytes are good. The trail bytes in
+        // these lines are good ones that are frequent when UTF-8 is read as GBK: such pairs need no closer
+        // look.
         return within(lead, 0xFF, 0x80) | within(trail, 0xFF, 0x3F) |
                ((within(lead, 0xAA, 0xAF) | within(lead, 0xF8, 0xFE)) & ~within(trail, 0x40, 0xA0)) |
                ((within(lead, 0xA1, 0xA9) | within(lead, 0xD7, 0xD7)) & ~within(trail, 0xE5, 0xE9));
@@ -222,7 +222,7 @@ void scoreUtf8(BlockScan& scan) {
             if (isWithin(*place, 0x20, 0x7E)) {
                 return 1;
             }
-            // True for most characters of three bytes; the others are checked below.
+            // Most characters of three bytes are good without a closer look; the others are checked below.
             return isWithin(*place, 0xE3, 0xEF) && left > 2 ? 3 : 0;
         });
         if (!scan.hasMore()) {

@@ -24,7 +24,7 @@ inline Bytes loadBytes(const std::uint8_t* place) {
     return bytes;
 }
 
-// One bit for each byte: its highest bit.
+// The highest bit of each byte, as a mask.
 inline std::uint64_t maskOf(Bytes bytes) {
 #ifdef __SSE2__
     return static_cast<std::uint64_t>(_mm_movemask_epi8(__m128i(bytes)));
@@ -42,8 +42,8 @@ inline Bytes within(Bytes bytes, std::uint8_t first, std::uint8_t last) {
     return Bytes(bytes - first <= Bytes{} + static_cast<std::uint8_t>(last - first));
 }
 
-// One bit for each of 64 bytes, set where `find` gives the highest bit. `find` also gets the bytes that
-// follow each of them.
+// A mask of 64 bytes, with a bit for each byte for which `find` sets the highest bit. `find` gets 16 bytes,
+// and the 16 bytes that begin one place later.
 template <typename Find>
 std::uint64_t findBytes(const std::uint8_t* place, Find find) {
     const auto part = [&](std::size_t at) {
@@ -78,8 +78,8 @@ template <typename MayLead, typename IsDoubtful, typename IsGood>
     while (bytes.size() - plain.length > 64) {
         const std::uint8_t* const place = bytes.data() + plain.length;
         // In a run of bytes that may be leads, the first one is a lead; behind it, leads and trails
-        // alternate. The addition carries a bit through each run that begins at an even place, and so finds
-        // the others.
+        // alternate. The addition clears each run that begins at an even place, and so finds the runs that
+        // begin at an odd place.
         const std::uint64_t runs =
             findBytes(place, [&](Bytes found, Bytes) { return mayLead(found); }) & ~carried;
         const std::uint64_t oddRuns = runs & (runs + (runs & ~(runs << 1) & even));

@@ -101,7 +101,7 @@ std::optional<std::uint32_t> Detection::findMark(const TextBlock& block) {
         if (!rest.starts_with(mark.bytes)) {
             continue;
         }
-        // A new tally has no bytes from before, which it would put in front of the text.
+        // The text behind the mark gets a new tally: a used one may put bytes from before in front of it.
         const std::size_t behind = block.length - rest.size() + mark.bytes.size();
         EncodingTally fresh;
         const TextBlock text{block.start + behind, block.length - behind, block.isLast};

@@ -1,5 +1,5 @@
-// ISO-2022-JP, where escape sequences tell how to read the bytes behind them, and the encodings with units of
-// two and four bytes.
+// Scores ISO-2022-JP, where escape sequences tell how to read the bytes behind them, and the encodings with
+// units of two and four bytes.
 #include <algorithm>
 #include <vector>
 
@@ -12,8 +12,8 @@ namespace {
 
 enum class Mode { ascii, katakana, pairs, unknown };
 
-// The mode to which the escape sequence behind an ESC switches. `length` becomes that of the sequence, or 0
-// when the sequence is cut.
+// The mode to which the escape sequence behind an ESC switches. `length` becomes the length of the sequence,
+// or 0 when the sequence is cut.
 Mode readEscape(const BlockScan& scan, Mode mode, std::size_t& length) {
     length = 0;
     if (!scan.hasMore(2)) {

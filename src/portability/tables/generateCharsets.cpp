@@ -43,7 +43,7 @@ struct CodeSet {
     int width;
     std::string language;
     Table table;            // empty when every code is its own code point
-    std::string tableName;  // the file of the table, when it is that of another set
+    std::string tableName;  // the file of another set's table, when this set uses that one
 };
 
 struct Charset {
@@ -168,7 +168,8 @@ Table identity(std::uint32_t first, std::uint32_t last, const std::function<bool
     return result;
 }
 
-// The part of a Shift_JIS table with these lead bytes, with JIS codes in place of its codes.
+// The pairs of a Shift_JIS table whose codes have these lead bytes, with JIS codes in place of the Shift_JIS
+// codes.
 Table jisRows(const Table& shiftJis, std::uint32_t firstLead, std::uint32_t lastLead) {
     Table result;
     for (const Pair& pair : shiftJis) {
@@ -287,8 +288,8 @@ void writeTable(const std::string& path, const Table& table) {
     quillmark::writeGenerated(path + ".cmp", cache);
 }
 
-// Writes the subset file and the table of a set, which have its name. The "s-" keeps subset files apart from
-// rule files.
+// Writes the subset file and the table of a set. Both are named after the set; the "s-" keeps subset files
+// apart from rule files.
 void writeCodeSet(const std::string& folder, const CodeSet& set) {
     const bool hasTable = !set.table.empty() || !set.tableName.empty();
     writeUtf16(folder + "/s-" + set.name + ".xml",
