@@ -1,5 +1,6 @@
-# Builds src/bindings/facade, a project of its own, with clang++ and libc++ against the package in this tree. A
-# sanitizer's run-time library only goes with its own compiler: such trees use theirs.
+# Builds src/bindings/facade, a project of its own, with clang++ and libc++ against the package in this tree. The
+# run-time library of a sanitizer works only with the compiler that it belongs to, so trees with a sanitizer use their
+# own compiler.
 include(ExternalProject)
 set(compiler clang++)
 set(flags "-O2 -g -stdlib=libc++")
@@ -7,7 +8,7 @@ if(CMAKE_CXX_FLAGS MATCHES "-fsanitize")
   set(compiler "${CMAKE_CXX_COMPILER}")
   set(flags "${CMAKE_CXX_FLAGS}")
 endif()
-# Its tests are built the same way.
+# The facade's tests use the same compiler and flags.
 set(QUILLMARK_FACADE_COMPILER "${compiler}" CACHE INTERNAL "")
 set(QUILLMARK_FACADE_FLAGS "${flags}" CACHE INTERNAL "")
 

@@ -32,8 +32,8 @@ function(quillmark_fuzz name)
   set_tests_properties(fuzz.${name} PROPERTIES TIMEOUT 60)
 endfunction()
 
-# A folder of real PDF files with a table of what other readers make of them. Without one the tests over it
-# are not registered.
+# A folder of real PDF files, with a table of what other readers find in them. Tests over these files are registered
+# only when the folder exists.
 if(EXISTS "${PROJECT_SOURCE_DIR}/../shared/corpus/expected.tsv")
   get_filename_component(corpus "${PROJECT_SOURCE_DIR}/../shared/corpus" ABSOLUTE)
 endif()
