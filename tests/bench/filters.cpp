@@ -50,7 +50,8 @@ FilterContTD filterOf(int type) {
     return filter;
 }
 
-// Enough of an encoder for a decoder to chew on: texts of two bytes, and a clear code before the codes widen.
+// A simple encoder, only for measuring decoders: each code stands for two bytes, and a clear code comes
+// before the codes get wider.
 Bytes packLzw(const Bytes& data) {
     Bytes packed;
     unsigned bits = 0;

@@ -12,7 +12,7 @@
 
 #include "pdfbase/codecs/filterEngine.h"
 
-// Of this program alone: what getrusage() tells includes the process that started it.
+// The peak memory of this program alone: getrusage() would include the process that has started it.
 static long peakKilobytes() {
     std::ifstream status("/proc/self/status");
     std::string word;

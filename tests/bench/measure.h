@@ -22,7 +22,7 @@ inline long peakMemory() {
     return usage.ru_maxrss / 1024;
 }
 
-// What a process of its own took.
+// What some work has cost in a process of its own.
 struct Cost {
     double milliseconds = 0;  // of processor time: others may use the machine
     long megabytes = 0;

@@ -61,7 +61,7 @@ std::string makePdf(int pages, std::size_t imageBytes) {
     return pdf.build();
 }
 
-// The first name is that of the result.
+// Merges the files into a new one, whose name comes first.
 void mergeFiles(char** names, int count) {
     std::vector<std::unique_ptr<PDF_Base::PDFDocument>> sources;
     PDF_Base::PDFDocument merged;
@@ -127,7 +127,8 @@ void measureManyDocuments(int count, const std::string& target) {
 int main(int argumentCount, char** arguments) {
     using PDF_Base::PDFDocument;
     if (argumentCount == 3) {
-        // A fresh program: a copy of this one would count the memory in which the files were made.
+        // Each measured step is a program that is started anew. A copy of this process would also count the
+        // memory in which the files were made.
         PDFDocument document;
         if (document.load(arguments[1]) != PDF_Base::LOAD_DONE) {
             return 1;

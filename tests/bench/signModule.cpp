@@ -1,6 +1,6 @@
-// What SignInJava.java does, from C++: KEY.p12 PASSWORD IN OUT ROUNDS. Prints the median in milliseconds.
-// With a number of threads behind it, each signs as often into a file of its own, and the signatures a second
-// are printed instead. QUILLMARK_STORE names the certificates that the user has.
+// Signs as SignInJava.java does, but from C++: KEY.p12 PASSWORD IN OUT ROUNDS [THREADS]. Prints the median in
+// milliseconds. With THREADS, each thread signs ROUNDS times into a file of its own, and the program prints
+// the signatures per second. QUILLMARK_STORE names the certificates that the user has.
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>

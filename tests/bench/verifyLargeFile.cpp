@@ -25,7 +25,8 @@ void writeLargeFile(const std::string& path) {
     const PlaceholderPdf placeholder = makePlaceholderPdf();
     const std::size_t table = placeholder.bytes.rfind("\nxref") + 1,
                       end = placeholder.bytes.rfind("startxref");
-    // Like a compressed picture: some letters are searched for.
+    // Random bytes, like those of a compressed picture, also contain the letters that the verification
+    // searches for.
     std::string piece(mebibyte, '\0');
     std::ranges::generate(piece,
                           [noise = std::minstd_rand()]() mutable { return static_cast<char>(noise() >> 8); });

@@ -50,7 +50,7 @@ std::string makeDocument(Kind kind) {
     return document + "</all>\n";
 }
 
-// Reads the document where it lies.
+// Reads the document without copying it.
 class Input : public std::streambuf {
 public:
     explicit Input(const std::string& document) {
@@ -141,7 +141,7 @@ void print(const char* what, Cost ours, Cost theirs) {
                 ours.megabytes, theirs.milliseconds, theirs.megabytes);
 }
 
-// Without the cost of the process itself.
+// Prints both costs, less `nothing`: the cost of a process that does no work.
 void compare(const char* what, std::pair<Cost, Cost> costs, Cost nothing) {
     for (Cost* const cost : {&costs.first, &costs.second}) {
         *cost = {cost->milliseconds - nothing.milliseconds, cost->megabytes - nothing.megabytes};

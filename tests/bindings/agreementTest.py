@@ -30,14 +30,14 @@ class Programs:
         return done.stdout.decode()
 
     def report(self, path):
-        """What WynCmd tells, in the order of the others."""
+        """What WynCmd says about a file, in the order in which the other two programs print it."""
         text = f"== {path}\n"
         for line in self.run(self.cmd, "-verify", "-verlist", "-in", path).splitlines():
             version, field, name = re.match(r'  (\d+)  \((\d+)\)  (".*")  ', line).groups()
             text += f"  {version}  ({field})  {name}\n"
             for option in ["-signature", "-signcert"]:
                 text += self.run(self.cmd, "-verify", option, version, "-vrfy-flag", "", "-in", path)
-            # Fails when the signature names nobody.
+            # This command fails when the signature names nobody.
             names = subprocess.run([*self.cmd, "-verify", "-signcertnames", version, "-in", path], env=self.environment,
                                    capture_output=True).stdout.decode()
             for label in ["Finger Print", "Subject"]:
@@ -89,7 +89,7 @@ def exchange_passwords(programs, folder):
         for command in programs.others.values():
             programs.run(command, "open", *files, **variables)
         for file in files:
-            # It has no signature, and only who could open it knows.
+            # WynCmd has to say that the file has no signature. It can only know that when it has opened the file.
             done = subprocess.run([*programs.cmd, "-verify", "-verlist", "-passwd", PASSWORD, "-in", file],
                                   env={**programs.environment, **variables}, capture_output=True)
             assert b"Error(-894)" in done.stderr, f"{file}: {done.stderr}"

@@ -5,7 +5,8 @@
 #include "support/pdfBuilder.h"
 #include "support/userStores.h"
 
-// What the programs of these tests find: a document, a signer, and a user who trusts him.
+// The folder in which the programs of these tests find a document and a signer, and the stores of a user who
+// trusts him.
 struct SignerFolder {
     SignerFolder() {
         stores.put("ROOT", TestPki::root());

@@ -22,7 +22,7 @@ struct Expected {
     std::unordered_map<std::int32_t, int> cids;
 };
 
-// "/Ordering (Japan1) def" has "Japan1".
+// The word behind a key: "Japan1" in "/Ordering (Japan1) def".
 std::string valueOf(const std::string& text, const std::string& key) {
     const std::size_t at = text.find(key);
     std::string word;
@@ -101,7 +101,7 @@ TEST(CmapLookup, HasWhatTheFilesSay) {
             cids.emplace_back(code, found == expected.cids.end() ? 0 : found->second);
         }
         for (const int id : each.ids) {
-            // The first generation of these has fewer characters than the files.
+            // The first generation of these CMaps has fewer characters than the files.
             const bool isOlder = id < each.ids[1] && name.starts_with("UniJIS-UCS2-");
             if (id != quillmark::noCmap && !isOlder) {
                 EXPECT_EQ(0, std::count_if(
@@ -121,7 +121,7 @@ TEST(CmapLookup, TakesTheNewestGenerationUpToTheGroup) {
         {"83pv-RKSJ-H", 1, 0, 1},      {"V", 1, 48, 1},
         {"83pv-RKSJ-H", 2, 49, 1},     {"83pv-RKSJ-H", 4, 116, 1},
         {"UniJIS-UCS2-H", 1, 42, 2},   {"UniJIS-UCS2-H", 8, 180, 4},
-        {"UniJIS-UCS2-H", 6, 42, 2},  // 6, 3, 1
+        {"UniJIS-UCS2-H", 6, 42, 2},  // the groups 6, 3 and 1 are tried
         {"UniJIS-UTF16-H", 8, 204, 7},
     };
     for (const auto& each : cases) {

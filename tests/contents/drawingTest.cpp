@@ -18,7 +18,7 @@ using namespace PDF_Base;
 
 namespace {
 
-// Refuses any message of the viewer.
+// What the viewer shows of a page. It must not complain.
 std::string shown(const std::string& file, int page) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), file);
@@ -233,7 +233,7 @@ TEST(Drawing, everyOperatorIsUnderstood) {
     }
 }
 
-// The page has no entry of its own that could be changed, and only an update is written.
+// The page inherits its resources, so it has no entry of its own that an update could change.
 TEST(Drawing, reachesPagesThatInheritTheirResources) {
     for (const char* const resources :
          {"/Resources<<>>", "/Resources 20 0 R", "/Resources<</XObject 20 0 R>>"}) {
@@ -256,7 +256,8 @@ TEST(Drawing, reachesPagesThatInheritTheirResources) {
     }
 }
 
-// Two writers at a time, on pages that share their resources; each with a picture of its own.
+// Two writers work on each page at a time, and all pages share their resources. Each writer shows a picture
+// of its own.
 TEST(Drawing, standsUprightOnTurnedPages) {
     PdfBuilder pdf = PdfBuilder::withPages(4);
     for (const int page : {0, 1, 2, 3}) {

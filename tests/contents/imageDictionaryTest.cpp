@@ -21,7 +21,7 @@ Picture picture(GS_ColorSpace colorSpace, int bits = 8) {
     return made;
 }
 
-// The dictionary that stands in the file, behind that of a mask.
+// The dictionary of the picture in the saved file. That of a mask stands in front of it.
 std::string dictionaryOf(const Picture& made, const char* version = "%PDF-1.7") {
     PicturePage page(GS_Graphic(made), version);
     const std::string file = page.save();

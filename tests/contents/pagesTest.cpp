@@ -32,7 +32,7 @@ PDFStream& made(PDFTemplate& object) {
     return *objectAs<PDFStream>(reference.parse(object.getDocument()));
 }
 
-// One page of 100 x 50 with these entries; its contents are 4, and 10 and above are free.
+// A page with these entries. Its contents are the object 4, and numbers from 10 on are free.
 PdfBuilder onePage(const std::string& entries) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R" + entries + ">>";
@@ -91,7 +91,7 @@ TEST(PageContents, reportsWhatIsMissing) {
     EXPECT_EQ(failureOf([&] { noDocument.outputContents(); }), "The document has no such page");
 }
 
-// Stands for a picture.
+// A template that stands for a picture.
 class Square : public PDFTemplate {
 public:
     using PDFTemplate::PDFTemplate;
@@ -225,7 +225,8 @@ TEST(PageForm, takesTheSizeOfTheMediaBox) {
     }
 }
 
-// A page that is placed on itself, and one that is placed in another file: both show what they did, twice.
+// A page is placed on itself, and on the same page of another document. Both pages then show their contents
+// twice.
 TEST(PageForm, takesResourcesAndGroupAlong) {
     PdfBuilder pdf = onePage(
         "/MediaBox[0 0 100 100]/Contents 4 0 R/Resources 10 0 R"
@@ -262,7 +263,8 @@ TEST(PageForm, takesResourcesAndGroupAlong) {
     }
 }
 
-// Whatever its resources are called, whatever was drawn before, and with its hidden layers hidden.
+// A placed page looks like the page itself, whatever its resources are called and whatever was drawn before
+// it. Hidden layers stay hidden.
 TEST(PageForm, looksLikeThePage) {
     const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
     const std::string layer = "<</Type/OCG/Name(Hidden)>>";

@@ -48,7 +48,7 @@ TEST(Pictures, PngFilesTakeNoMoreRoom) {
     EXPECT_LT(PicturePage(picture).save().size(), picture.size() + 2000);
 }
 
-// --- colours that need their libraries
+// --- files that only libjpeg and libtiff can make
 
 using Samples = std::vector<std::uint8_t>;
 
@@ -100,7 +100,7 @@ std::string tiff(const Samples& samples, int columns, int rows, int photometric,
     return readFile(folder.file("out"));
 }
 
-// The same with samples of another depth, given as values up to 255.
+// Like tiff(), but with samples of another depth. They are given as values up to 255.
 std::string tiffOfDepth(int bits, const Samples& values, int samplesPerPoint, int photometric,
                         const std::function<void(TIFF*)>& setMore = {}) {
     const std::size_t perRow = static_cast<std::size_t>(pictureColumns * samplesPerPoint);
@@ -207,7 +207,7 @@ TEST(Pictures, TiffSamplesOfAnyDepth) {
                   tolerance);
     }
 
-    // Others are no damaged files.
+    // A file of a kind that isn't supported isn't called damaged.
     const std::string floats = tiff(Samples(4 * 24 * 8), 24, 8, PHOTOMETRIC_MINISBLACK, [](TIFF* file) {
         TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 1);
         TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 32);
@@ -223,7 +223,7 @@ TEST(Pictures, TiffSamplesOfAnyDepth) {
 constexpr int ground[] = {51, 153, 255};
 const std::string paintGround = "0.2 0.6 1 rg 0 0 1000 1000 re f";
 
-// How the first colours look with this alpha over a ground.
+// How `colors` look with this transparency over white, or over `ground`.
 Points blended(const Points& colors, const Points& alpha, bool onWhite) {
     Points result = colors;
     for (std::size_t i = 0; i < result.values.size(); ++i) {
@@ -323,7 +323,7 @@ TEST(TransparentPictures, LetThePageShowThrough) {
 }
 
 TEST(TransparentPictures, OneColor) {
-    // The upper left point's colour is missing.
+    // The colour of the upper left point is transparent.
     const std::string few = runPipeline({{"pnmquant", "9"}}, pnmPicture(3));
     const std::string greys = pnmPicture(1, 3);
     std::ostringstream color;
@@ -355,7 +355,7 @@ TEST(TransparentPictures, OneColor) {
 // --- stencils
 
 std::string swappedPalette(std::string bmp) {
-    // Both colours and all points, of which there are whole bytes only.
+    // Swaps the two colours and inverts all points. They fill whole bytes.
     const std::size_t points = static_cast<unsigned char>(bmp[10]);
     std::swap_ranges(&bmp[points - 8], &bmp[points - 4], &bmp[points - 4]);
     std::transform(bmp.begin() + static_cast<long>(points), bmp.end(),

@@ -18,7 +18,8 @@ inline std::string picture(const std::string& path, int page) {
         .output;
 }
 
-// Smoothed edges may come out a little different. So many bytes may be other ones.
+// Whether two pictures are alike. Smoothed edges may come out a little different, and `expected` more bytes
+// may be clearly different.
 inline bool looksLike(const std::string& first, const std::string& second, std::size_t expected = 0) {
     if (first.size() != second.size() || first.empty()) {
         return false;
@@ -33,8 +34,8 @@ inline bool looksLike(const std::string& first, const std::string& second, std::
     return different <= first.size() / 1000 + expected;
 }
 
-// The main() of a program for scripts/corpus. `problemOf` tells what is wrong with a file: "" when nothing
-// is, nothing when the file is left out.
+// The main() of a program for scripts/corpus. `problemOf` tells what is wrong with a file. It returns "" when
+// all is well, and std::nullopt when the file is left out.
 inline int reportProblem(int argumentCount, char** arguments,
                          std::optional<std::string> (*problemOf)(const std::string& path)) {
     quillmark::useUtf8WhenUnset();

@@ -32,7 +32,8 @@ bool writeBack(CAnnotsOperation& operation) {
     }
 }
 
-// In an update of the document. (Its length differs by chance when it is encrypted.)
+// The number of objects in an update of the document. (The update's length differs by chance when it's
+// encrypted.)
 int countObjects(CPdfOLAnnotsEdit& editor) {
     std::ostringstream output;
     editor.getDocument()->save(output, true);

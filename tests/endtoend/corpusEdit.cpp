@@ -30,7 +30,8 @@ std::string output(const std::vector<std::string>& command) {
     return runTool(command, {}, std::chrono::seconds(60)).output;
 }
 
-// Empty when it can't be had: fields in a circle keep the program busy for ever.
+// The text of the first pages. It's empty when it takes too long: fields in a circle keep the program busy
+// for ever.
 std::string textOf(const std::string& path, int pages) {
     return runTool({"pdftotext", "-l", std::to_string(pages), path, "-"}, {}, std::chrono::seconds(10))
         .output;
@@ -60,7 +61,7 @@ Picture pictureOf(const std::string& path, int page, int resolution) {
     return picture;
 }
 
-// How much of the picture is clearly another one; edges may differ.
+// The part of the picture that is clearly another one; edges may differ.
 double difference(const Picture& one, const Picture& other) {
     if (std::abs(one.width - other.width) > 1 || std::abs(one.height - other.height) > 1) {
         return 1;

@@ -13,7 +13,7 @@ using namespace QMPlexaCP;
 
 namespace {
 
-// Nothing when the other reader is busy with it for ever.
+// The text of a file, or nothing when the other reader never ends.
 std::optional<std::string> textOf(const std::string& path) {
     const ToolResult result = runTool({"pdftotext", path, "-"}, {}, std::chrono::seconds(30));
     return result.exitCode == -1 ? std::nullopt : std::optional(result.output);
@@ -45,7 +45,8 @@ std::string differences(const std::string& path, const std::string& source, bool
                           : isSeen && pixelsOf(target) != pixels ? "pixels"
                                                                  : "";
             } catch (const QmToolException& error) {
-                // Signed and damaged documents may be none for this one; corpus_sign tells of them.
+                // The operation that signs may refuse signed and damaged documents; corpus_sign tells of
+                // them.
                 problem = operation.onlyProtects ? "" : "refused " + std::to_string(error.getErrorCode());
             }
             if (!problem.empty()) {

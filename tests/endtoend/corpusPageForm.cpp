@@ -17,7 +17,8 @@ using namespace PDF_Base;
 
 namespace {
 
-// The viewer shows form fields even when told to hide annotations.
+// The first page without its annotations. They are removed first, because the viewer shows form fields even
+// when told to hide annotations.
 std::string pictureOfContents(const std::string& path) {
     PDFDocument document;
     document.acceptLaterVersions();
@@ -30,7 +31,7 @@ std::string pictureOfContents(const std::string& path) {
     return picture(folder.file("plain"), 1);
 }
 
-// On a new last page of the target.
+// Places the first page of `source` on a new last page of `target`.
 void place(PDFDocument& source, PDFDocument& target) {
     PDFPageXObject form(&target, source.getPage(1));
     const Rectangle box = form.getBoundingBox();
@@ -43,7 +44,7 @@ void place(PDFDocument& source, PDFDocument& target) {
     contents.outputContents();
 }
 
-// Nothing for a file that is left out.
+// What is wrong with the file; nothing when it's left out.
 std::optional<std::string> problemOf(const std::string& path) {
     PDFDocument source;
     source.acceptLaterVersions();

@@ -39,7 +39,7 @@ View viewOf(const std::string& path, bool isReadable = true) {
     return view;
 }
 
-// Empty when other readers see the same as in the source.
+// What other readers see that differs from the source; empty when all is the same.
 std::string difference(const View& source, const std::string& path) {
     const View saved = viewOf(path, source.text.exitCode != -1);
     if (source.check == 0 && saved.check != 0) {
@@ -83,7 +83,8 @@ void save(const std::string& from, const std::string& to, Kind kind) {
     if (kind == DECODED) {
         decodeStreams(document);
     }
-    if (kind == DELETED && document.insertBlankPage(0, 100, 100, 0)) {  // the others must not lose anything
+    // The other pages must not lose anything when this one is deleted again.
+    if (kind == DELETED && document.insertBlankPage(0, 100, 100, 0)) {
         document.deletePage(document.getPageNum());
     }
     if (kind == UNPROTECTED) {

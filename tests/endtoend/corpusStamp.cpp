@@ -17,7 +17,7 @@ std::string textOf(const std::string& path) {
     return runTool({"pdftotext", "-l", "1", path, "-"}, {}, std::chrono::seconds(30)).output;
 }
 
-// Nothing for a file that is left out.
+// What is wrong with the file; nothing when it's left out.
 std::optional<std::string> problemOf(const std::string& path) {
     std::ifstream document(path, std::ios::binary);
     const std::string bmp =

@@ -5,8 +5,8 @@
 #include "pdfbase/document/document.h"
 #include "platform/textEncoding.h"
 
-// The main() of a program for scripts/corpus that reads a file. One that doesn't load has "-" for its first
-// value, `name`; else `report` prints all of them.
+// The main() of a program for scripts/corpus that reads a file. `report` prints the values of a file that
+// loads. For others "-" is printed as the first value, `name`.
 inline int reportFile(int argumentCount, char** arguments, const char* name,
                       void (*report)(PDF_Base::PDFDocument& document)) {
     quillmark::useUtf8WhenUnset();

@@ -19,7 +19,7 @@ class SigningServer(http.server.ThreadingHTTPServer):
         self.requests = []
 
     def start_session(self):
-        # Whoever knows the name can sign: it must be impossible to guess.
+        # Anybody who knows the session's name can sign, so it must be impossible to guess.
         session = secrets.token_urlsafe(32)
         os.mkdir(os.path.join(self.folder, session))
         return session
@@ -55,7 +55,7 @@ class SigningServer(http.server.ThreadingHTTPServer):
         else:
             self.run(session, "-sign", "-embed", "p7", "-x509-file", "user.cer", "-in", "waiting.pdf",
                      "-out", "signed.pdf")
-            # Anybody can make himself a certificate in any name.
+            # A valid signature alone isn't enough: anybody can make himself a certificate in any name.
             verdicts = self.run(session, "-verify", "-all", "-in", "signed.pdf").decode().splitlines()
             if not all(line.endswith(" : Valid.") for line in verdicts):
                 raise RuntimeError(verdicts)

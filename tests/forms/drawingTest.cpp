@@ -32,7 +32,7 @@ PdfBuilder formWith(const std::string& field) {
     return pdf;
 }
 
-// With a red signature in the lower left corner.
+// The file with a red signature in the lower left corner.
 std::string signedSeen(const std::string& file, bool incremental = true) {
     const OpenForm form(file);
     CSigField& field = form.newField(u"Signature");
@@ -132,7 +132,7 @@ TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
     }
 }
 
-// A mark can be lost as a text can.
+// A viewer that draws fields anew can lose the mark of a button as well as a text.
 TEST(Drawing, GivesButtonsALookThatHaveNone) {
     const std::string frame = "/Rect[20 100 40 120]/DA(/Z 0 Tf 0 0 1 rg)/MK<</BG[0 1 0]/CA(n)>>";
     const struct {
@@ -168,12 +168,13 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_GT(fitted[3] - fitted[1], 20);
     const auto narrow = place("/DA(/A 0 Tf 0 g)/Rect[20 100 40 140]", "Max");
     EXPECT_LT(narrow[2], 40);
-    // On its side.
+    // The field is turned, so its text stands on its side.
     const auto turned = place("/MK<</R 90>>/Rect[20 40 40 180]", "Max");
     EXPECT_GT(turned[3] - turned[1], turned[2] - turned[0]);
 }
 
-// A change would spoil the signature of somebody, take the only look that a value has, or serve nobody.
+// Fields aren't drawn anew where that would spoil somebody's signature, take the only look that a value has,
+// or serve nobody.
 TEST(Drawing, LeavesOthersAlone) {
     const std::string file = formWith("/FT/Tx/V(Max)").build();
     const OpenForm unseen(file);

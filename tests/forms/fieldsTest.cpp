@@ -141,7 +141,7 @@ TEST(Fields, PropertiesComeBack) {
     EXPECT_TRUE(field.getRotate(number));
     EXPECT_EQ(number, 270);
 
-    // Other fields may share a list or text of megabytes.
+    // Texts and lists of such a length aren't read: thousands of fields may share a single one.
     created.getacroform()->setContents("/DA", new PDFString("/Helv 12 Tf" + std::string(100'000, ' ')));
     created.setBorder({BORDER_DASHED, 2, std::vector<float>(100'000, 1).data(), 100'000, 0});
     EXPECT_FALSE(created.getFont(found));
@@ -155,7 +155,7 @@ TEST(Fields, PropertiesComeBack) {
     EXPECT_EQ(border.subtype, BORDER_OFF);
 }
 
-// Some viewers take the first flag for "hidden", and archives refuse what people don't see.
+// Some viewers take the flag "invisible" for "hidden", and archives refuse fields that people don't see.
 TEST(Fields, AreSeen) {
     enum : int { INVISIBLE = 1, HIDDEN = 2, PRINT = 4, READ_ONLY = 64, LOCKED = 128 };
     const PL_RectangleTD place(10, 110, 20, 60);

@@ -64,7 +64,7 @@ TEST(Signing, SecondSignatureKeepsTheFirst) {
     expectClean(twice);
 }
 
-// In a document with a form Chromium draws them with its fonts, or not at all.
+// In a document with a form, Chromium draws comments with the fonts of the form, or not at all.
 TEST(Signing, CommentsFindTheFontsOfTheForm) {
     for (const char* const form : {"", "/AcroForm<</Fields[]>>"}) {
         PdfBuilder pdf = PdfBuilder::withPages(1);
@@ -145,7 +145,8 @@ TEST(Signing, PicturesCanBeAddedToASignedFile) {
     EXPECT_NE(pictures.output.find("37    23  rgb"), std::string::npos) << pictures.output;
 }
 
-// The filler takes the first "/Contents" behind the start of the dictionary, whatever it is part of.
+// The code that fills in the signature takes the first "/Contents" behind the start of the dictionary,
+// whatever it is part of.
 TEST(Signing, TextsCannotBeTakenForThePlaceholder) {
     const std::u16string inUtf16 = u"\u2F43\u6F6E\u7465\u6E74\u7300";
     for (const std::u16string& text : {std::u16string(u"/Contents"), inUtf16}) {

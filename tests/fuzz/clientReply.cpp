@@ -5,7 +5,7 @@
 
 namespace {
 
-// The readers ask nobody.
+// Reading a reply must not ask the user anything.
 struct Nobody : quillmark::client::ClientUi {
     void showMessage(const std::string&, const std::string&) override { std::abort(); }
     int chooseCertificate(const quillmark::client::CertificateQuestion&) override { std::abort(); }

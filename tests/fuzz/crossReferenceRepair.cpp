@@ -1,4 +1,5 @@
-// Opens a file as for signing, with whatever repairs it needs. What is added to it must leave its bytes.
+// Opens a file as for signing, with whatever repairs it needs, and saves an update. The update must leave the
+// bytes of the file as they are.
 
 #include <cstddef>
 #include <cstdint>

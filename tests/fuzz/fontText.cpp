@@ -1,5 +1,5 @@
 // Any UTF-16 text, broken surrogates included, in fonts of each kind: measured, converted and saved. Names in
-// certificates get there.
+// certificates are such texts.
 
 #include <array>
 #include <cstdint>

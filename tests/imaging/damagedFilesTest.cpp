@@ -10,7 +10,7 @@
 
 using namespace qmgs;
 
-// Outside files end with a whole picture or with a reason, and soon.
+// Any file soon gives a whole picture, or the reason why it can't be read.
 namespace {
 
 std::optional<Picture> read(const std::string& file) {
@@ -69,7 +69,8 @@ std::string png(std::uint32_t size, const std::string& kind, const std::string& 
            chunk("IDAT", data) + chunk("IEND", "");
 }
 
-// Little-endian TIFF with one directory of 4-byte entries behind the header; it is also the next one.
+// A little-endian TIFF file with one directory of 4-byte entries behind the header. The directory names
+// itself as the next one.
 std::string tiff(const std::vector<std::pair<std::uint32_t, std::uint32_t>>& entries) {
     std::string file = "II*" + std::string(1, '\0') + littleEndian(8, 4) +
                        littleEndian(static_cast<std::uint32_t>(entries.size()), 2);

@@ -37,7 +37,7 @@ std::string colorsOf(const Picture& picture) {
     return text.str();
 }
 
-// --- BMP: the header's many ages
+// --- BMP, whose header has many versions
 
 struct Bmp {
     std::uint32_t headerSize = 40;
@@ -62,7 +62,7 @@ struct Bmp {
                       littleEndian(0, 4) + masks;
         }
         header.resize(std::max<std::size_t>(header.size(), headerSize));
-        // A gap, which the offset tells.
+        // Behind the palette there is a gap, which the offset of the points takes into account.
         const std::string front = header + palette + "gap";
         return "BM" + std::string(8, '\0') + littleEndian(static_cast<std::uint32_t>(14 + front.size()), 4) +
                front + points;

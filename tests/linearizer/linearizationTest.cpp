@@ -17,7 +17,8 @@ using testing::HasSubstr;
 
 namespace {
 
-// Three levels; resources held directly, a box and a rotation come from above.
+// A page tree of three levels. The pages inherit resources, which the root holds directly, and some also a
+// box or a rotation.
 PdfBuilder inheriting() {
     PdfBuilder builder;
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R>>";
@@ -184,7 +185,7 @@ std::string textOf(const std::string& file) {
            runTool({"pdftoppm", "-r", "30", folder.file("file.pdf")}).output;
 }
 
-// Identifiers and dates depend on the time.
+// The file without its identifiers and dates, which depend on the time.
 std::string withoutTimes(std::string file) {
     const std::pair<const char*, std::size_t> parts[] = {{"(D:", 23}, {"/ID [", 72}};
     for (const auto& [beginning, length] : parts) {
@@ -288,7 +289,7 @@ TEST(Linearization, KeepsWhatNoPageNeeds) {
     }
 }
 
-// Other tools judge the tables of pages, shared objects and bookmarks.
+// Other tools judge the tables of pages, shared objects and bookmarks. This test looks at the rest.
 TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
     const struct {
         PdfBuilder builder;
@@ -453,8 +454,8 @@ TEST(Linearization, LongPageTreesGetBranches) {
     }
 }
 
-// Else a document doubles its size. What readers of PDF 1.4 understand stays so; whoever asks for something
-// else gets it.
+// A document whose objects were packed would otherwise double its size. Documents for readers of PDF 1.4 stay
+// unpacked. Callers may ask for the other form.
 TEST(Linearization, PacksWhatWasPacked) {
     for (const auto form : {PdfBuilder::TABLE, PdfBuilder::HYBRID, PdfBuilder::OBJECT_STREAMS}) {
         const bool wasPacked = form == PdfBuilder::OBJECT_STREAMS;

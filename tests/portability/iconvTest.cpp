@@ -23,7 +23,7 @@ public:
     Iconv(const Iconv&) = delete;
     Iconv& operator=(const Iconv&) = delete;
 
-    // Empty unless all of it can be converted.
+    // The converted text, or an empty one when some of it can't be converted.
     std::string convert(std::string text) {
         std::string result(4 * text.size() + 16, '\0');
         char* in = text.data();
@@ -42,7 +42,7 @@ private:
     iconv_t handle_;
 };
 
-// Without substitutes: empty unless all of it can be converted.
+// Our conversion without substitutes. It gives an empty text when some of it can't be converted.
 class Ours {
 public:
     Ours(const char* from, const char* to) : fresh_(from, to, {{1, 0, 0, 0, 0, {}, 0, 0, 0}, {1, 0, 0}}) {

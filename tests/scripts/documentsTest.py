@@ -81,7 +81,7 @@ class TimeStamps(http.server.BaseHTTPRequestHandler):
 
 
 def blocks_of(document):
-    """Commands, and what they print when that is told."""
+    """The blocks of commands, each with what it prints, if the document tells that."""
     with open(document) as file:
         text = file.read()
     return re.findall(r"```sh\n(.*?)```\n(?:\n```\n(.*?)```\n)?", text, re.DOTALL)
@@ -114,7 +114,7 @@ def visit(commands, folder, environment):
 
 
 def run_document(document, folder, environment, program=None):
-    """A page with a program has it in its first block of code."""
+    """Runs the commands of a document. Its first block of code is the file `program`, if there is one."""
     if program:
         with open(document) as file:
             write(folder, program, re.search(r"```(?:java|cpp)\n(.*?)```", file.read(), re.DOTALL)[1])
@@ -139,7 +139,7 @@ def run_document(document, folder, environment, program=None):
 
 
 def check_verdicts(document, folder, environment):
-    """The script that judges a document calls good only what needs no look."""
+    """The script that judges signed documents calls one "good" only when nobody has to look at it."""
     script = next(commands for commands, _ in blocks_of(document) if "good" in commands)
     with open(os.path.join(folder, "example.pdf"), "rb") as file:
         signed = file.read()
@@ -199,7 +199,7 @@ def run_example(source, build, folder, environment):
             run_document(os.path.join(source, "docs", page), folder, with_stage, program)
 
     check_packages(os.path.join(source, "README.md"), stage, build)
-    # What is installed needs nothing that isn't, and no debug symbols.
+    # Installed headers include only installed ones, and the installed program has no debug symbols.
     headers = os.path.join(stage, "include/QuillMark")
     for path, _, names in os.walk(headers):
         for name in names:

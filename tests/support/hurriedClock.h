@@ -1,7 +1,7 @@
 #pragma once
 
-// While it lives, the processor time of each thread goes so many times as fast. So a test sees what happens
-// when work takes too long, without taking that long itself.
+// While this object lives, the processor time of each thread runs so many times as fast. So a test sees what
+// happens when work takes too long, without taking that long itself.
 class HurriedClock {
 public:
     explicit HurriedClock(int times);

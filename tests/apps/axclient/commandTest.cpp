@@ -146,7 +146,8 @@ TEST_F(ClientCommand, WithoutADisplayThereIsNoCertificate) {
     }
 }
 
-// A folder with a blank, an entry of another program, and desktops that start what was registered.
+// Another program's entry stays as it is, and desktops start the program although its folder has a blank and
+// a "$" in its name.
 TEST_F(ClientCommand, RegistersAndLeavesNothing) {
     const EnvironmentVariable data("XDG_DATA_HOME", file("data"));
     const EnvironmentVariable config("XDG_CONFIG_HOME", file("config"));

@@ -10,8 +10,8 @@
 #include "platform/keystore/keyStore.h"
 #include "support/userStores.h"
 
-// Sits before the clients' windows: reads everything, and chooses by plan. Choices are positions in the list,
-// or the answers of ClientUi.
+// A user who keeps all that the clients' windows show him, and answers as planned. An answer is a position in
+// the list, or one of the answers of ClientUi.
 class ScriptedUser : public quillmark::client::ClientUi {
 public:
     explicit ScriptedUser(std::deque<int> planned = {}) : choices(std::move(planned)) {}

@@ -39,7 +39,7 @@ protected:
         std::string exchanges = "cert sign ";
     };
 
-    // What the user reads, and which requests the server gets.
+    // Checks what the user reads, and which requests the server gets.
     void expect(const Case& expected) {
         SCOPED_TRACE(expected.name);
         exchanges_.clear();
@@ -176,7 +176,7 @@ TEST_F(SigningWorkflow, ShowsEverythingForDebugging) {
     }
 }
 
-// What the server's side gets out of the requests is a signature over what it wanted signed.
+// The server finds in the client's requests a signature over the data that it wanted signed.
 TEST_F(SigningWorkflow, TheServerReadsWhatItGets) {
     const TestIdentity longest = certificateOfSize(4000);
     stores_.putWithKey(longest);
@@ -284,12 +284,12 @@ TEST_F(SigningWorkflow, NamesTheServerThatGetsTheSignature) {
         {own, own, 0, "/?type=sign&sid=s1"},
         {own + "/a/b?c=d", own, 0, "/a/b?c=d?type=sign&sid=s1"},
         {own + "?c=d", own, 0, "/?c=d?type=sign&sid=s1"},
-        // The request would go to what follows the @.
+        // The request would go to the host behind the "@".
         {"http://bank.example:1@127.0.0.1:" + std::to_string(server.port()) + "/", own, -2001, ""},
         {"http://127.0.0.1:1%5C@127.0.0.1:" + std::to_string(server.port()) + "/", "http://127.0.0.1:1",
          -1005, ""},
         {"http://a%E2%80%AEb/", "http://a%E2%80%AEb", -1006, ""},
-        // With a Cyrillic letter, and with what looks like a slash.
+        // Names with a Cyrillic letter, and with a character that looks like a slash.
         {"http://%D0%B5xample.localhost:" + std::to_string(server.port()) + "/a",
          "http://xn--xample-2of.localhost:" + std::to_string(server.port()), 0, "/a?type=sign&sid=s1"},
         {"http://bank.example%E2%88%95a.localhost:" + std::to_string(server.port()),

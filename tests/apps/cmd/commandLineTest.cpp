@@ -17,7 +17,7 @@ std::string optionsOf(const Words& words, OptionRules rules) {
         return "none";
     }
     std::string text;
-    // Without known names all are unknown: each one, sorted.
+    // findUnknown() gets no known names here, so it lists every option, sorted by name.
     std::string last;
     int index = 0;
     for (const std::string& name : options.findUnknown({})) {

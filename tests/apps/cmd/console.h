@@ -25,7 +25,7 @@ struct Console {
 
     std::string file(const std::string& name) const { return folder.file(name); }
 
-    // In this process.
+    // Runs a command in this process.
     static ToolResult run(const std::vector<std::string>& words, const std::string& input = {}) {
         std::istringstream in(input);
         std::ostringstream out;
@@ -33,7 +33,7 @@ struct Console {
         const int code = quillmark::cmd::run(words, in, out, errors);
         return {code, out.str(), errors.str()};
     }
-    // The installed program itself, for what depends on the process.
+    // Runs a command in a process of its own, for what depends on the process.
     static ToolResult runProgram(std::vector<std::string> words, const std::string& input = {}) {
         words.insert(words.begin(), WYNCMD);
         return runTool(words, input);

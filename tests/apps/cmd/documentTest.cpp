@@ -46,7 +46,7 @@ protected:
         return user.run(Words{"-verify", "-in", out} + words).output;
     }
 
-    // By a reader of its own.
+    // Checks with other programs that the signature is valid and covers the whole file.
     static void expectValid(const std::string& file) {
         const std::string report = runTool({"pdfsig", "-nocert", file}).output;
         EXPECT_THAT(report, HasSubstr("Signature is Valid."));
@@ -149,7 +149,7 @@ TEST_F(Documents, TellAboutTheirSignatures) {
     EXPECT_EQ(mistyped.output, "");
 }
 
-// Another reader shows both signatures as those of one document. A good one must not speak for a forged one.
+// A good signature must not hide a forged one: other readers show both.
 TEST_F(Documents, CannotHideASignature) {
     const std::string widget = "/Type/Annot/Subtype/Widget/Rect[0 0 0 0]/P 3 0 R";
     const struct {
@@ -170,7 +170,7 @@ TEST_F(Documents, CannotHideASignature) {
         builder.objects[21] = "<<" + kid + ">>";
         builder.objects[23] = "<<" + widget + ">>";
         std::string end = "00000";
-        for (int round = 0; round < 2; ++round) {  // the first one only tells how long the file gets
+        for (int round = 0; round < 2; ++round) {  // the first round only tells how long the file gets
             builder.objects[22] =
                 "<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached"
                 "/ByteRange[0 9 0 " +
@@ -287,7 +287,7 @@ TEST_F(Documents, AreProtected) {
         EXPECT_EQ(allowed, test.allowed) << testing::PrintToString(test.words);
     }
 
-    // With passwords, and without them.
+    // The last document opens with its password, and with no other one.
     EXPECT_EQ(verify({"-all", "-passwd", longest}), "Verify [1] : Not signed \n");
     const ToolResult closed = user.run({"-verify", "-all", "-passwd", "wrong", "-in", out});
     EXPECT_EQ(closed.exitCode, 1);
@@ -310,10 +310,11 @@ TEST_F(Documents, AreProtected) {
     EXPECT_THAT(protectionOf(readFile(out), "秘密"), testing::EndsWith("user"));
     EXPECT_EQ(protectionOf(readFile(out), "秘"), "closed");
 
-    // The 32 bytes that count end within a character.
+    // Only the first 32 bytes of a password count. Here they end in the middle of a character. The owner has
+    // the same password.
     const std::string lengthy = "秘密秘密秘密秘密秘密秘密";
     protectWith(lengthy);
-    EXPECT_THAT(protectionOf(readFile(out), lengthy), testing::EndsWith("owner"));  // who has the same
+    EXPECT_THAT(protectionOf(readFile(out), lengthy), testing::EndsWith("owner"));
 }
 
 TEST_F(Documents, AreNotLeftHalfWritten) {

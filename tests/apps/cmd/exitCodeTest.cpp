@@ -147,7 +147,8 @@ TEST(ExitCodes, TellThatTheInputIsAlsoTheOutput) {
                   "Reason : The command reads this file: write to another one.\n");
         EXPECT_EQ(readFile(file), user.pdf);
     }
-    // The only copy of a key would go with a mistyped password.
+    // Somebody names the file of his key with -out by mistake. It may be the only copy, so a command that
+    // fails must not delete it.
     const std::string key = user.file("my key");
     for (const auto& [option, value] :
          std::vector<std::pair<std::string, std::string>>{{"-p12-file", "wrong " + key},
@@ -203,7 +204,7 @@ TEST(ExitCodes, TellThatADocumentHasNoName) {
         EXPECT_EQ(code == 0, test.errors.empty()) << testing::PrintToString(test.words);
         EXPECT_TRUE(code == 0 || contentOf(out) == "old") << testing::PrintToString(test.words);
     }
-    // The program asks the system what is a terminal.
+    // The program itself finds out whether it runs in a terminal, such as the one that "script" gives it.
     const ToolResult result = runTool(
         {"script", "--quiet", "--return", "--command", std::string(WYNCMD) + " -verify -all", "/dev/null"});
     EXPECT_EQ(result.exitCode, 1);

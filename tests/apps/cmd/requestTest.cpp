@@ -271,7 +271,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F2", "-sign-type", "m256", "-in", approved},
          "Reason : Only the first signature can certify a document.\n"},
         {{"-addnew", "-sf", "F1 9 1 1 9 9"}, "Reason : The document has no page 9.\n"},
-        // Numbers: the signature would be elsewhere, the password another one.
+        // Mistyped numbers would put the signature elsewhere, or make another password.
         {{"-addnew", "-sf", "F1 one 10 10 90 90"}, "Error(-896) : "},
         {{"-addnew", "-sf", "F1 1 10,5 10 90 90"}, "Error(-896) : "},
         {{"-addnew", "-sf", "F1 1 10 10 90 90pt"}, "Error(-896) : "},
@@ -299,7 +299,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1 1 10 10 90 90", "-ap-type", "img", "-graphic-type", "file", "-file-path",
           "none.png"},
          "Reason : The picture file cannot be opened.\n"},
-        // Times that don't exist, or aren't taken: another one would be signed.
+        // A time that doesn't exist, or is written in another way, is refused: another time would be signed
+        // in its place.
         {signedAt("20260230120000Z"), noTime + "20260230120000Z\n"},
         {signedAt("20270229120000Z"), noTime},
         {signedAt("20261302120000Z"), noTime},
@@ -380,7 +381,7 @@ TEST_F(Requests, MakeAVisibleFieldForASignatureFromElsewhere) {
     EXPECT_NE(readFile(out).find("/Rect [ 10 20 110 70 ]"), std::string::npos);
 }
 
-// Whose certificate signed out.pdf, or why nobody did.
+// Each case ends with a signature by the person whom the user has named, or with an error.
 TEST_F(Requests, AreSignedByTheNamedPersonOrNobody) {
     const auto keep = [&](const TestIdentity& identity) {
         const std::string fingerprint = user.stores.put("MY", identity);
@@ -462,7 +463,8 @@ TEST_F(Requests, NeverWriteOverWhatIsRead) {
     const EnvironmentVariable trusted("SSL_CERT_FILE", roots);
     const std::string seal = user.file("seal.png"), reader = user.file("reader.crt");
     const std::string stored = p12("stored.p12", TestPki::signer(), {}).substr(7);
-    const std::string mistaken = user.file("mistaken.p12");  // the settings name it as the option does
+    // The settings name this file as the option does, with a password in front of the path.
+    const std::string mistaken = user.file("mistaken.p12");
     writeFile(mistaken, readFile(stored));
     writeFile(seal, "picture");
     writeFile(reader, TestPki::signer().certificateDer());
@@ -623,7 +625,7 @@ TEST_F(Requests, TellWhenReadersTakeAPasswordForAnother) {
         {"Łukasz", "", false},
         {"東京タワー", "", false},
         {"secret", "東京タワー", false},
-        {"", "東京タワー", true},  // nobody is asked
+        {"", "東京タワー", true},  // readers open it without asking for a password
         {"12345678901234567890123456789012東", "", true},
     };
     for (const auto& [reader, owner, isReadAlike] : cases) {

@@ -118,12 +118,12 @@ TEST(SignOptions, ReplaceTextsOfTheSettings) {
     }
     EXPECT_EQ(recipients, "AB01,,all;CD02,,-3900;,/c.crt,all;,/d  e.crt,-3888;,,all;");
 
-    // Another certificate must not take the place of one that cannot be named.
+    // When the file of a certificate can't be opened or read, no other certificate takes its place.
     const std::string notOpened = "WynCmd Error(-889) : Cannot open the input file.";
     const std::pair<std::vector<std::string>, std::string> unusable[] = {
         {{"-p12-file", "1 /\xFF.p12"}, notOpened},
         {{"-cert-file", "1 /\xFF.p12"}, notOpened},
-        // A file that opens and can't be read.
+        // A file that can be opened, but not read.
         {{"-x509-file", "/proc/self/mem"}, notOpened + " = -x509-file /proc/self/mem"},
     };
     for (const auto& [words, error] : unusable) {

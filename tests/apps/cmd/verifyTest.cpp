@@ -79,7 +79,7 @@ TEST(VerifyCommand, TellsWhyADocumentDoesNotOpen) {
     }
 }
 
-// Below the first signature there is none: it is meant.
+// A negative number stands for the first signature.
 TEST(VerifyCommand, CountsFromTheFirstSignature) {
     const Console user;
     SignedFile file;
@@ -138,7 +138,7 @@ TEST(VerifyCommand, TellsWhatIsNoSignature) {
     EXPECT_EQ(verify(broken.bytes), error);
     EXPECT_EQ(Console::run({"-verify", "-signature", "1"}, broken.bytes).output, error);
     EXPECT_EQ(verify(user.pdf), "Verify [1] : Not signed \n");
-    // A good one beside it hides nothing.
+    // A good signature in the same document doesn't hide the broken one.
     const std::string both = user.file("both.pdf"), key = user.file("me.p12");
     writeFile(both, broken.bytes);
     writeFile(key, makePkcs12(TestPki::signer(), "secret", {}));
@@ -150,7 +150,7 @@ TEST(VerifyCommand, TellsWhatIsNoSignature) {
         verify(readFile(user.file("signed.pdf"))),
         "Verify [1] : Valid.\nCertificates [1] : Valid.\nVerify [2] : Verify error. Cannnot be verified.\n");
 
-    // Also where -out asks for the report.
+    // The error is printed also when -out names a file for the report.
     const std::string report = user.file("report.txt");
     EXPECT_EQ(Console::run({"-verify", "-all", "-out", report}, broken.bytes).output, error);
     EXPECT_EQ(readFile(report), error);

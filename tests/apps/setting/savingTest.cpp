@@ -16,14 +16,15 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// The values that -show prints, without the explanations that may follow a number.
+// Checks that -show has printed these lines. A number may be followed by an explanation.
 void expectLines(const std::string& output, const std::vector<std::string>& lines) {
     for (const std::string& line : lines) {
         EXPECT_NE(output.find(line), std::string::npos) << line << "\n in \n" << output;
     }
 }
 
-// Without what may differ: the selected names, and the passwords, which are scrambled anew each time.
+// The settings without values that may differ: the selected names, and the passwords, which are scrambled
+// anew each time.
 std::string comparable(std::string xml) {
     for (const std::string attribute : {" selected=\"", "-passwd=\""}) {
         for (std::size_t at = 0; (at = xml.find(attribute, at)) != std::string::npos;) {
@@ -361,7 +362,7 @@ TEST(SettingSaving, AFailureIsNoSuccess) {
         setrlimit(RLIMIT_FSIZE, &full);
         press(sheet, "id1");
         setrlimit(RLIMIT_FSIZE, &limit);
-        // The same when the folder is none any more.
+        // The sheet also stays open when a file has taken the place of the settings' folder.
         const std::string folder = user.home.substr(0, user.home.size() - 1);
         std::filesystem::rename(folder, folder + ".moved");
         writeFile(folder, "");

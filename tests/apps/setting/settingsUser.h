@@ -30,8 +30,8 @@ private:
     EnvironmentVariable language_;
 };
 
-// Opens the sheet, lets `use` work in it, and ends with "Save & Quit" when that left it open. `answers` are
-// for the dialogs on the way. Gives the exit code.
+// Opens the sheet and lets `use` work in it. When `use` leaves the sheet open, "Save & Quit" closes it.
+// `answers` are for the dialogs on the way. Returns the exit code.
 int useSheet(const quillmark::setting::StartOptions& options, const std::function<void(QWidget& sheet)>& use,
              std::deque<Answers::Answer> answers = {});
 

@@ -32,7 +32,7 @@ std::string utf8(const WynWString& text) {
     return bytes;
 }
 
-// Takes or gives so many bytes, then throws.
+// A stream buffer that takes or gives `most` bytes, and then throws.
 class Breaking : public std::stringbuf {
 public:
     Breaking(const std::string& bytes, std::streamsize most) : std::stringbuf(bytes), left_(most) {}

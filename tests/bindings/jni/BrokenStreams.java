@@ -8,7 +8,7 @@ import java.util.LinkedHashMap;
 import java.util.Map;
 import quillmark.wynmodule.*;
 
-/** Streams that throw in the middle make every operation fail, and nothing else. FOLDER TIME-STAMP-SERVER */
+/** Streams that throw in the middle make every operation fail, and nothing else. Arguments: FOLDER TIME-STAMP-SERVER */
 class BrokenStreams {
     interface Call {
         Object run(InputStream input, OutputStream output);
@@ -29,7 +29,7 @@ class BrokenStreams {
 
         @Override
         public int read(byte[] target) throws IOException {
-            // Only once: whoever goes on reading gets a document with a gap.
+            // The stream fails only once. Code that reads on after the failure gets a document with a gap.
             if (pos == breaksAt) {
                 pos = Math.min(pos + target.length, buf.length);
                 if (count != null) {
@@ -162,7 +162,7 @@ class BrokenStreams {
         calls.put(name, new Object[] {document, call});
     }
 
-    // Verdicts have 1 for it, but so do counts: those are asked of documents whose count isn't 1.
+    // Whether a result tells of a failure. A verdict of 1 does, too: expectFailure() looks at that.
     private static boolean failed(Object result) {
         return result == null || result instanceof Integer && (int) result < 0
             || result instanceof WynNamesSet && ((WynNamesSet) result).getSize() == 0;

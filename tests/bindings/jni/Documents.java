@@ -56,7 +56,7 @@ class Documents {
             approval("Elsewhere"), new WynCertInfo(), 0, null));
     }
 
-    /** What openssl makes for it. */
+    /** The signature that openssl makes for such a document. */
     byte[] signatureFor(byte[] waiting) throws Exception {
         write("target", written(output -> module.getTarget(in(waiting), output, 0, -1, null, null)));
         Process openssl = new ProcessBuilder("openssl", "cms", "-sign", "-binary", "-outform", "DER", "-md", "sha256",
@@ -66,7 +66,7 @@ class Documents {
         return read("signature");
     }
 
-    /** What an operation writes that must go well. */
+    /** What the operation writes. It has to succeed. */
     byte[] written(Operation operation) {
         ByteArrayOutputStream output = new ByteArrayOutputStream();
         expect(0, operation.run(output), module.getErrorMessage());

@@ -11,7 +11,7 @@ import java.util.concurrent.Executors;
 import java.util.concurrent.Future;
 import quillmark.wynmodule.*;
 
-/** Many threads, many objects, a document larger than the heap. FOLDER, or FOLDER LARGE-DOCUMENT */
+/** Many threads, many objects, a document larger than the heap. Arguments: FOLDER [LARGE-DOCUMENT] */
 class Load {
     public static void main(String[] arguments) throws Exception {
         if (arguments.length > 1) {

@@ -3,7 +3,7 @@ import java.io.ByteArrayOutputStream;
 import java.util.concurrent.CountDownLatch;
 import quillmark.wynmodule.*;
 
-/** Objects that are closed while a call uses them, by its own streams or by another thread. FOLDER */
+/** Objects that are closed while a call uses them, by its own streams or by another thread. Argument: FOLDER */
 class ObjectsInUse {
     private static class Input extends ByteArrayInputStream {
         private final Runnable atRead;

@@ -2,7 +2,7 @@ import java.io.ByteArrayOutputStream;
 import java.nio.charset.StandardCharsets;
 import quillmark.wynmodule.*;
 
-/** Signs in every way; the test has the files judged by other readers. FOLDER TIME-STAMP-SERVER */
+/** Signs in every way; the test has the files judged by other readers. Arguments: FOLDER TIME-STAMP-SERVER */
 class Signing {
     public static void main(String[] arguments) throws Exception {
         Documents files = new Documents(arguments[0]);

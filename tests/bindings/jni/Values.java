@@ -5,7 +5,7 @@ import java.util.ArrayList;
 import java.util.List;
 import quillmark.wynmodule.*;
 
-/** Every property of every class, and every native with nonsense. FOLDER */
+/** Sets and reads every property of every class, and calls every native method with nonsense. Argument: FOLDER */
 class Values {
     private static final Class<?>[] classes = {WynSignInfo.class, WynCertInfo.class, WynOutputInfo.class,
         WynCertDefine.class, WynEncryptionCert.class, WynSigField.class, WynRectF.class, WynNamesSet.class,
@@ -26,7 +26,7 @@ class Values {
         }
     }
 
-    // All are set first, so that two properties in one place are noticed.
+    // All properties are set before the first is read, so that two of them that share one place are noticed.
     private static void checkProperties(Class<?> type) throws Exception {
         Object owner = type.getConstructor().newInstance();
         List<Method> getters = new ArrayList<>();

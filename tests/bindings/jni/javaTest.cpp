@@ -13,7 +13,7 @@ class Java : public testing::Test {
 protected:
     std::string read(const std::string& name) const { return readFile(folder.file(name)); }
 
-    // A program that must end well, without a word from the virtual machine.
+    // Runs a Java program. It must succeed, and the virtual machine must not complain.
     void expectSuccess(std::vector<std::string> program, const std::string& option = "-Xcheck:jni") const {
         std::vector<std::string> command{
             "env", JAVA_ENVIRONMENT, "java", option, "-Djava.library.path=" JAVA_LIBRARIES,
@@ -61,7 +61,7 @@ TEST_F(Java, SignsInManyThreads) {
     expectSuccess({"Load"});
 }
 
-#ifndef __SANITIZE_ADDRESS__  // which needs more memory itself
+#ifndef __SANITIZE_ADDRESS__  // the sanitizer needs more memory itself
 TEST_F(Java, SignsMoreThanItsHeapHolds) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[100] = streamObject("", std::string(300'000'000, 'x'));

@@ -17,7 +17,7 @@ TEST(Lock, IsFreeOnlyAfterEveryHolderIsGone) {
         const LxMutex outer;
         {
             LxMutex inner;
-            inner.unlock();  // and the destructor must not leave once more
+            inner.unlock();  // the destructor must not unlock it once more
         }
         other = std::async(std::launch::async, [&] {
             started.set_value();

@@ -18,7 +18,7 @@ std::string manyChildren(int count) {
     return text + "</a>";
 }
 
-// Leaves out elements named "no" and texts "no"; elements named "same" join as they are, but as another one.
+// Makes no elements named "none", and leaves out children named "no" and texts "no".
 class PickyDocument : public LxDocument {
 public:
     class Picky : public LxElement {
@@ -122,7 +122,7 @@ TEST_F(Dom, ProcessedNodesMayGo) {
     LxElement* const a = document_.getDocumentElement();
     int next = 0;
     while (LxNode* child = a->getFirstChild()) {
-        // Every third one goes before its own children have come.
+        // Every third child is removed before its own children were read.
         const LxPtr<LxNode> held(child);
         if (next % 3 == 0) {
             a->removeChild(child);

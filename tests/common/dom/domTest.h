@@ -8,7 +8,7 @@
 #include "common/dom/LxDocument.h"
 #include "common/values/LxNameTable.h"
 
-// A document for the test; names that it makes live as long.
+// A document for the test. Names that a test has made live as long as the document does.
 class Dom : public testing::Test {
 protected:
     using UnicodeString = icu::UnicodeString;

@@ -16,8 +16,7 @@ namespace {
 
 class RandomTrees {
 public:
-    // With clashing prefixes the serializer has to find others, so that the plain form is only of use
-    // without.
+    // When prefixes clash, the serializer has to choose others, and writes something else than `plain`.
     RandomTrees(LxDocument& document, bool prefixesClash)
         : document_(document), prefixesClash_(prefixesClash) {}
 
@@ -83,7 +82,7 @@ private:
     std::mt19937 random_{5};
 };
 
-// With namespaces in place of prefixes, and attributes in an order that doesn't depend on anything.
+// The node as text, with namespaces in place of prefixes, and with sorted attributes.
 std::string describe(const LxNode& node) {
     std::string result;
     if (node.isText()) {
@@ -115,7 +114,7 @@ std::string describe(const LxNode& node) {
 }
 
 std::string canonical(const std::string& file) {
-    // Exclusive: declarations stand where they are needed, wherever they were written.
+    // The exclusive form has namespace declarations where they are needed, wherever they were written.
     const ToolResult result = runTool({"xmllint", "--nonet", "--exc-c14n", file});
     EXPECT_EQ(result.exitCode, 0) << result.errors.substr(0, 1000);
     return result.output;

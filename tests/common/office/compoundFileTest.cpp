@@ -127,7 +127,7 @@ TEST(CompoundFile, ReadsLargeNestedFilesInAnyOrder) {
         const std::array<std::string, 3> path = {"s" + std::to_string(index % 20),
                                                  "t" + std::to_string(index % 7), std::to_string(index)};
         std::filesystem::create_directories(folder.file("all/" + path[0] + "/" + path[1]));
-        // Around the limit below which streams lie in the mini stream.
+        // Every fourth stream is about as long as the limit below which streams lie in the mini stream.
         const std::size_t size =
             index % 4 == 0 ? 4094 + static_cast<std::size_t>(index) / 4 % 4 : random() % 26'000;
         streams.emplace_back(path, randomBytes(size, random));
@@ -231,7 +231,7 @@ TEST(CompoundFile, CopiesStreamsToFiles) {
     EXPECT_EQ(readFile(path), "content");
 }
 
-// Each change makes the file lie about itself.
+// Each case writes a wrong number into the file.
 TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
     const std::string good = buildCompound({{u"A", std::string(5000, 'a')}, {u"B", std::string(300, 'b')}});
     const auto number = [&](std::size_t offset) {
@@ -300,7 +300,8 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
             KVL_2OLEclose(other);
         }
     }
-    // A sector of the DIFAT that is its own successor, in a file with room for so many of the FAT.
+    // The sector of the DIFAT names itself as the next one. The file is large enough for the 250 sectors that
+    // its header claims for the FAT.
     std::string looping = good;
     const std::size_t sector = good.size() / 512 - 1;
     for (int count = 0; count < 300 * 128; ++count) {

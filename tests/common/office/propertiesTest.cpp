@@ -140,7 +140,7 @@ TEST(Properties, InTheCodePageOfTheSet) {
             }
         }
     }
-    // Without a code page: Shift_JIS, or what the caller says.
+    // Texts of a set without a code page are in Shift_JIS, or in what the caller says.
     const std::string set = buildProperties({{2, textValue(iconvText("UTF-8", "CP932", japanese))}});
     EXPECT_EQ(Summary(set).get(2), japanese);
     const std::string unknown =
@@ -188,7 +188,7 @@ TEST(Properties, ThatAreNotGiven) {
         const Summary broken(damaged);
         EXPECT_EQ(broken.result, -1) << offset;
         EXPECT_EQ(broken.get(2), expected) << offset;
-        // The second section that this one claims has another format, and is passed over there.
+        // The last case claims a second section. It has another format, so the summary passes over it.
         EXPECT_EQ(summaryOf({{u"\5SummaryInformation", damaged}}, 5000).code,
                   offset == 24 ? SUMMARY_DONE : SUMMARY_DAMAGED)
             << offset;

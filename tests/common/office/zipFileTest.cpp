@@ -46,7 +46,7 @@ std::string python(const std::string& program, const std::vector<std::string>& a
     return result.output;
 }
 
-// An archive of these members; "!" before a name: stored.
+// An archive of these members. Members with "!" before their names are stored without compression.
 std::string zip(const std::vector<std::pair<std::string, std::string>>& members) {
     TemporaryFolder folder;
     std::vector<std::string> arguments = {folder.file("zip")};
@@ -104,7 +104,7 @@ TEST(ZipFile, ReadsADocumentHoweverItWasWritten) {
     EXPECT_EQ(expected.find("none"), std::string::npos);
 
     TemporaryFolder folder;
-    // Sizes behind the data, and the numbers of large archives.
+    // A copy that states the sizes behind the data, and has the long numbers of large archives.
     const std::string copy = python(
         "class Pipe(io.RawIOBase):\n"
         " def writable(self): return True\n"
@@ -159,7 +159,7 @@ TEST(ZipFile, ShowsDamageAtTheEndOfAMember) {
     EXPECT_EQ(read(good, u"stored"), content);
     EXPECT_EQ(read(damaged, u"stored"), damaged.substr(data, 3000) + " bad");
     EXPECT_EQ(read(damaged, u"packed"), content + "end");
-    // In the directory: the size, the checksum, the method, the flags, the offset.
+    // Wrong fields in the directory: the size, the checksum, the method, the flags, the offset.
     const std::size_t record = good.rfind("PK\1\2");
     const struct {
         std::size_t offset;
@@ -180,7 +180,7 @@ TEST(ZipFile, ShowsDamageAtTheEndOfAMember) {
         EXPECT_EQ(read(archive, u"packed").substr(0, 4), expected.substr(0, 4)) << offset;
         EXPECT_EQ(read(archive, u"packed").ends_with("bad"), expected.ends_with("bad")) << offset;
     }
-    // Without the directory, the members in front are there.
+    // When the directory is missing, members can still be found by what stands in front of them.
     EXPECT_EQ(read(good.substr(0, record - 60), u"stored"), content);
     EXPECT_EQ(read(good.substr(0, data + 10), u"stored"), "aaaaaaaaaa bad");
 
@@ -264,7 +264,7 @@ TEST(ZipFile, ReadsFewDirectoriesOfAHostileComment) {
 }
 
 TEST(ZipFile, StopsAtPartsWithoutEnd) {
-    // Much more than is read, from a little.
+    // Small archives whose parts unpack to much more than anybody reads.
     for (const std::string filling : {"\\0", " ", "a", "<a/>"}) {
         const std::string archive = python(
             "out = io.BytesIO()\n"

@@ -26,7 +26,7 @@ std::ostream& operator<<(std::ostream& out, const Content& content) {
     return out << content.bytes.size() << " bytes, " << (content.isBad ? "bad" : "good");
 }
 
-// By long and odd reads: a long one must not swallow the bytes before a damaged place.
+// Reads blocks of a large, odd size: a long read must not swallow the bytes before a damaged place.
 Content contentOf(std::istream& in) {
     Content content;
     std::string block(100'001, '\0');

@@ -69,7 +69,7 @@ private:
     }
     std::int64_t size() const { return static_cast<std::int64_t>(data_.size()); }
 
-    // Few different characters, so that searches half succeed again and again.
+    // A text of few different characters, so that searches often find the beginning of what they look for.
     std::string randomText(std::int64_t longest) {
         std::string text(static_cast<std::size_t>(below(longest + 1)), ' ');
         for (char& character : text) {

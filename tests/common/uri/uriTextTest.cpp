@@ -115,7 +115,7 @@ TEST(UriText, ResolvedAgainstPath) {
         {u"./a/./b.xml", u"../x", "./x"},
         {u"a/../b.xml", u"../x", "a/../../x"},
         {u"a/b:c/d.xml", u"../../report:final.pdf", "./report:final.pdf"},
-        // Bases that begin with "/" and yet have no scheme come from references only.
+        // A base that begins with "/" has no scheme only when it was written as "url(...)".
         {u"url(word/document.xml)", u"/word/media/i.png", "/word/media/i.png"},
         {u"url(/a/b.xml)", u"../../x", "/x"},
         {u"url(/a/b.xml)", u"x", "/a/x"},
@@ -190,7 +190,7 @@ TEST(UriText, Changed) {
     EXPECT_EQ(utf8(LxUri().toDirectory()), "/");
 }
 
-// What a front end hands on is the text of fromPath(); it has to survive being read as a URI again.
+// Programs pass on the text that fromPath() gives. Read as a URI again, it must still name the same file.
 TEST(UriText, FromPathNamesExactlyThatFile) {
     TemporaryFolder folder;
     for (const char* name : {"契約書.pdf", "blank at the end ", "ideographic blank\u3000", "report:final.pdf",

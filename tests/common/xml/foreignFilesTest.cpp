@@ -65,7 +65,7 @@ TEST(ForeignFiles, AreReadOnlyForDocumentsOfThisMachine) {
     });
     EXPECT_EQ(read(server.address("/a.xml")).events, "<a>[]</a>");
     EXPECT_EQ(read(server.address("/b.xml")).events, "<a></a>");
-    // Declared by a DTD from the web, for a local document.
+    // A DTD from the web declares the entity for a local document.
     writeFile(folder.file("c.xml"), "<!DOCTYPE a SYSTEM '" + server.address("/b.dtd") + "'><a>&e;</a>");
     EXPECT_EQ(read(folder.file("c.xml"), {}, Opened::EVERYTHING).events, "<a></a>");
 }
@@ -121,7 +121,7 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
         }
     }
 
-    // A text without a place has no folder that anything could stand in.
+    // A text that was read from no file has no folder, so it may not open files.
     std::istringstream text("<!DOCTYPE a [<!ENTITY e SYSTEM '" + folder.file("own/sub/text") +
                             "'>]><a>&e;</a>");
     const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
@@ -140,7 +140,7 @@ TEST(ForeignFiles, AreFoundBesideTheFileThatNamesThem) {
         "<![ IGNORE [<![INCLUDE[<!ENTITY own 'x'>]]> ' <!ENTITY own 'y'>]]><![ %kind; [<!ENTITY z 'z'>]]>");
     writeFile(folder.file("sub/inner.ent"), "<?xml version='1.0' encoding='ISO-8859-1'?>ab \xE9<c/>");
     EXPECT_EQ(read(folder.file("a.xml")).events, "<a b='text %u;'>ab \xC3\xA9<c></c></a>");
-    // Kept for the process.
+    // The process keeps the DTD, so a later change of the file has no effect.
     writeFile(folder.file("sub/a.dtd"), "");
     EXPECT_EQ(read(folder.file("a.xml")).errors, "");
 

@@ -109,7 +109,8 @@ TEST(XmlParserErrors, AreThrownOrReported) {
          "6191 Unexpected end of input while looking for literal terminator (').\n6156 Unexpected character: "
          "\n6170 Unexpected end of input in DOCTYPE declaration.",
          ""},
-        // A quote too many: what it hides would be gone without a word.
+        // A quote too many hides the text up to the next quote. Without an error, nobody would notice what is
+        // missing.
         {"<!DOCTYPE a [<!ENTITY f 'x'><!NOTATION n SYSTEM 'y>]>\n<a b=\"'>\"/><!-- > \" -->",
          "DOCDECL, Line 2, Col 23.", "6156 Unexpected character: >", ""},
         {"<!DOCTYPE a SYSTEM ''b><a/>", "DOCDECL, Line 1, Col 22.", "6156 Unexpected character: >",

@@ -86,7 +86,7 @@ TEST(XmlSerializer, ShiftJisHasReferencesForTheRest) {
               "<?xml version=\"1.0\" encoding=\"Shift_JIS\"?><a b=\"&#233;\">\x82\xA0&#134071;"
               "<![CDATA[\x82\xA0]]>&#233;<![CDATA[]]></a>");
     EXPECT_EQ(listEvents(written(write)).events, "<a b='é'>あ𠮷あé</a>");
-    // An element that nobody could read back.
+    // An element whose name the encoding can't express is refused, because nobody could read it back.
     EXPECT_THROW(written([](auto& to) { to.startTag(none, LxName(u"\u00E9")); }, u"shift_jis"), LxError);
 }
 

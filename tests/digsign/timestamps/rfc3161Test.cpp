@@ -71,7 +71,7 @@ TEST(Rfc3161, TokensAreAcceptedByOpenssl) {
     writeFile(folder.file("chain"), TestPki::intermediate().certificatePem());
     for (const int hashType : {1, 2}) {
         const PDFStdTimeStamp client(server.address(), "", "", hashType);
-        // Taken as they are: those with equal first nine bits are no legal INTEGER.
+        // Each nonce is sent as it is, even when its first nine bits are equal, which no legal INTEGER has.
         for (const Bytes& nonce :
              {anyNonce, Bytes{0xFF, 0x80, 1, 2, 3, 4, 5, 6}, Bytes(8), Bytes{0x80, 0, 0, 0, 0, 0, 0, 1},
               Bytes{0, 0x80, 1, 1, 1, 1, 1, 1, 9, 9}}) {

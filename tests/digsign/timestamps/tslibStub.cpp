@@ -1,5 +1,5 @@
-// Stands in for the PFU service's library. A token is "PFU" and the SHA-512 of the data. VENDOR_STUB chooses
-// what goes wrong.
+// Stands in for the PFU service's library. A token is "PFU" and the SHA-512 of the data. The environment
+// variable VENDOR_STUB chooses what goes wrong.
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>

@@ -102,7 +102,7 @@ TEST_F(CertificateChain, NamesProveNothing) {
     EXPECT_EQ(judge(TestPki::signer(), {&impostor, &TestPki::intermediate()}), 2);
     EXPECT_TRUE(holds({&TestPki::signer(), &TestPki::intermediate(), &root}));
 
-    // A name of its own as issuer does not make a certificate its own issuer.
+    // A certificate may have the name of its issuer without being its own issuer.
     const TestIdentity namesake = issueCertificate({.subject = rootName, .issuer = &impostor});
     EXPECT_EQ(judge(namesake, {}), 0);
     EXPECT_EQ(judge(namesake, {&impostor}), 1);
@@ -151,7 +151,7 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(issueCertificate({.subject = {{"CN", "A"}}, .issuer = &old}), {}), 2);
     EXPECT_EQ(judge(issueCertificate({.subject = {{"CN", "B"}}, .issuer = &namesake}), {&namesake}), 0);
 
-    // One's own certificate is no authority, and still the top of its chain.
+    // A certificate that somebody has signed for himself is no authority, and still the top of its chain.
     const TestIdentity own =
         issueCertificate({.subject = {{"CN", "Own"}}, .extensions = {{"basicConstraints", "CA:FALSE"}}});
     EXPECT_EQ(judge(own, {}), 1);

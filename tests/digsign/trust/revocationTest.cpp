@@ -256,7 +256,8 @@ TEST(Revocation, ListsAreJudged) {
          .extensions = {{"basicConstraints", "critical,CA:TRUE"}, {"keyUsage", "keyCertSign"}}});
     server.content = {.body = makeCrl(silent, {})};
     EXPECT_EQ(check(issueWith({lists(server.point())}, silent), {.issuer = &silent}), notChecked);
-    // Its key may sign certificates. That alone makes no authority, which such a list is about.
+    // The user's key may sign certificates, but that alone makes him no authority. A list of authorities only
+    // says nothing about him.
     const TestIdentity user = issueWith({{"keyUsage", "keyCertSign"}, lists(server.point())});
     server.content = {.body = scope("onlyCA:TRUE")};
     EXPECT_EQ(check(user), notChecked);
@@ -267,7 +268,7 @@ TEST(Revocation, ListsAreJudged) {
     EXPECT_EQ(check(authority), notChecked);
 }
 
-// An entry for another issuer than the last one names him.
+// An entry names its issuer only when it's another one than that of the entry before.
 TEST(Revocation, ListsMayBeForSeveralIssuers) {
     ListServer server;
     const auto numbered = [&](const char* serial) {
@@ -348,7 +349,8 @@ TEST(Revocation, TheNextAddressIsTried) {
         right{.content = {.body = caList({})}};
     EXPECT_EQ(check(issueWith({lists(wrong.point() + "," + right.point())})), goodByList);
     EXPECT_EQ(check(issueWith({lists("URI:file:///dev/zero,URI:ftp://127.0.0.1/list")})), notChecked);
-    // Behind one that names only who signs the list, and one relative to his name.
+    // The address stands behind two others that lead nowhere: the first only names who signs the list, and
+    // the second has a name relative to his.
     const std::string entry = tagged(0x30, tagged(0x06, "\x55\x04\x03") + tagged(0x0C, "x"));
     const std::string address = right.server.address("/My list\r\nX: y").replace(0, 4, "HTTP");
     const std::string points = tagged(0x30, tagged(0xA2, tagged(0xA4, tagged(0x30, tagged(0x31, entry))))) +
@@ -359,7 +361,7 @@ TEST(Revocation, TheNextAddressIsTried) {
     EXPECT_EQ(check(issueWith({lists(behind)})), goodByList);
     EXPECT_EQ(right.server.requests().back().target, "/My%20list%0D%0AX:%20y");
     EXPECT_EQ(check(issueWith({})), (Verdict{true, 0}));
-    // Names a list, but no place where it could be.
+    // The certificate names a list, but no place where it could be.
     EXPECT_EQ(check(issueWith({lists("DNS:lists.example")})), notChecked);
 }
 
@@ -383,7 +385,8 @@ TEST(Revocation, BadServersEndInTime) {
         EXPECT_EQ(check(issueWith({lists(server.point("/other"))})), notChecked);
         EXPECT_EQ(server.server.requests().size(), before + 1);
     }
-    // Neither by another transport nor for a list.
+    // A server that didn't answer as a responder isn't asked again, neither by another transport nor for a
+    // list.
     limits.limits.query = limits.limits.list;
     const TestExtension responder = {"authorityInfoAccess", "OCSP;URI:" + server.server.address("/ocsp")};
     EXPECT_EQ(check(issueWith({responder, lists(server.point())})), notChecked);
@@ -483,7 +486,7 @@ TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
         EXPECT_TRUE((std::filesystem::exists(kept) ? readFile(kept) : "") == step.keptAfterwards);
     }
 
-    // A responder knows it before the list that was kept.
+    // A responder may know of a revocation that the kept list doesn't have yet.
     const TestIdentity asked = issueWith({lists(server.point("/other")), responder.access()});
     const auto verdict = [&] { return check(asked, {.cacheFolder = folder.path().c_str()}); };
     responder.replayed = page;
@@ -497,7 +500,8 @@ TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
     EXPECT_EQ(verdict(), revokedByList);
 }
 
-// Of two servers, one is behind the other. The newer list has forgotten who has expired.
+// One of two servers has an older list than the other. The newer list no longer names certificates that have
+// expired.
 TEST(Revocation, ServersMayBeBehindOthers) {
     ListServer here, there;
     const auto signer = [&](const char* end, const std::string& points) {
@@ -508,7 +512,7 @@ TEST(Revocation, ServersMayBeBehindOthers) {
                                  .notAfter = end});
     };
     const char *const past = "20210101000000Z", *const future = "20490101000000Z";
-    // Behind one address, and at one each.
+    // Both servers stand behind one address, or each has its own.
     for (const std::string& points : {here.point(), here.point() + "," + there.point()}) {
         const struct {
             const char* what;
@@ -548,7 +552,7 @@ TEST(Revocation, ServersMayBeBehindOthers) {
     }
 }
 
-// libcrypto would take 450 MB to read it, and anybody on the way can send one.
+// libcrypto would take 450 MB to read such a list, and anybody on the way from the server can send one.
 TEST(Revocation, LongListsTakeLittleMemory) {
     const TestIdentity& issuer = TestPki::intermediate();
     unsigned char* name = nullptr;
@@ -635,7 +639,7 @@ TEST(Revocation, NamesInDirectoriesMayHoldAnySign) {
 
 TEST(Revocation, BadDirectoriesEndInTime) {
     const ShortLimits limits;
-    // Sends the second text as often as it can.
+    // The server sends the first text once, and then the second as often as it can.
     const std::string script = R"(
 import socket, sys
 listener = socket.create_server(("127.0.0.1", int(sys.argv[1])))
@@ -726,7 +730,7 @@ TEST(Revocation, EveryResponderCounts) {
     }
 }
 
-// Hundreds of signatures by the same people.
+// A document may have hundreds of signatures by the same people.
 TEST(Revocation, ServersAreAskedOnceInAVerification) {
     Responder responder;
     ListServer server{.content = {.body = caList({{&TestPki::signer(), "250601000000Z"}})}};
@@ -742,7 +746,7 @@ TEST(Revocation, ServersAreAskedOnceInAVerification) {
     EXPECT_EQ(server.server.requests().size(), 1u);
 }
 
-// Large authorities make them for a week.
+// Large authorities make answers that count for a week.
 TEST(Revocation, AnswersWithoutNonceCountUntilTheirEnd) {
     Responder responder;
     responder.sendsNonce = false;
@@ -803,7 +807,7 @@ TEST(Revocation, AnswersMustProveSomething) {
     }
 }
 
-// Whose key was stolen doesn't answer for himself.
+// A responder whose key was stolen must not answer for himself.
 TEST(Revocation, RespondersMayBeRevoked) {
     Responder responder;
     ListServer server;
@@ -916,7 +920,7 @@ TEST(Revocation, ExpiredCertificatesAreRemembered) {
     responder.status = V_OCSP_CERTSTATUS_REVOKED;  // just now
     EXPECT_EQ(check(asked, {.date = then}), goodByOcsp);
     EXPECT_EQ(check(asked), revokedByOcsp);
-    responder.status = V_OCSP_CERTSTATUS_UNKNOWN;  // any more
+    responder.status = V_OCSP_CERTSTATUS_UNKNOWN;  // the responder has forgotten the certificate
     EXPECT_EQ(check(asked, {.date = then}), notChecked);
     EXPECT_EQ(check(issueWith({responder.access()}), {.date = then}), revokedByOcsp);
 
@@ -940,7 +944,7 @@ TEST(Revocation, ExpiredCertificatesAreRemembered) {
         responder.signer = signer;
         EXPECT_EQ(check(old, {.date = then, .issuer = &former}), verdict);
     }
-    server.content = {.body = makeCrl(former, {}, -1)};  // its last one
+    server.content = {.body = makeCrl(former, {}, -1)};  // the last list of the authority
     EXPECT_EQ(check(issueWith({lists(server.point())}, former), {.date = then, .issuer = &former}),
               goodByList);
 }
@@ -953,7 +957,7 @@ TEST(Revocation, ChainsAreChecked) {
     const auto judge = [&] {
         return load(identity).getChain(chain, extra, true, nullptr, nullptr, nullptr, 0, 0);
     };
-    // Nobody calls an address for a stranger.
+    // Servers are only asked about certificates that lead to a trusted root.
     EXPECT_EQ(judge(), 0);
     EXPECT_EQ(chain.front().getValid(), 3);
     EXPECT_TRUE(server.server.requests().empty());
@@ -964,8 +968,8 @@ TEST(Revocation, ChainsAreChecked) {
     EXPECT_EQ(chain.front().getValid(), 1);
 }
 
-// Its key has changed, and it signs all lists with the new one. There may be separate lists for each key, and
-// somebody on the way to the server could exchange them.
+// The authority has got a new key, and signs all lists with that. There may be separate lists for each key,
+// and somebody on the way to the server could exchange them.
 TEST(Revocation, AnotherKeyOfTheAuthorityMaySignLists) {
     ListServer server, rootServer;
     const TestIdentity &root = TestPki::root(), &issuer = TestPki::intermediate();

@@ -24,7 +24,7 @@ std::string pdfsig(const std::string& file) {
     return runTool({"pdfsig", "-nocert", folder.file("signed.pdf")}).output;
 }
 
-// pdfsig cannot read the signatures of encrypted documents.
+// pdfsig cannot read the signatures of encrypted documents, so openssl has to judge them.
 bool opensslAccepts(const std::string& file, std::size_t hole) {
     const TemporaryFolder folder;
     const std::string signature = folder.file("signature"), content = folder.file("content");
@@ -98,7 +98,7 @@ TEST(PDFDigSignVerify, AgreesWithOtherReaders) {
     }
 }
 
-// Each signature is one over the bytes that a careless reader of these ranges would take.
+// Each signature is valid for the bytes that a careless reader of these ranges would take.
 TEST(PDFDigSignVerify, RefusesRangesThatHideSomething) {
     SignedFile file;
     file.addField();
@@ -192,7 +192,8 @@ TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
     }
 }
 
-// A dictionary written in place of a reference, whose own signature is not the one in the hole.
+// The field holds its signature dictionary itself, in place of a reference to it. The signature in there has
+// to be the one that was put into the hole.
 TEST(PDFDigSignVerify, ChecksSignaturesInTheField) {
     SignedFile file;
     std::string foreign;
@@ -334,7 +335,7 @@ TEST(PDFDigSignVerify, NeedsAFieldOnAPage) {
         EXPECT_FALSE(form.signatures[i].verify());
         EXPECT_EQ(form.signatures[i].verifyTimeStamp(), 3);
     }
-    // The form library knows the page from the page's annotations.
+    // A field of the form library can be verified only when its page is known.
     PDF_Base::PDFAcroform* const field = *std::next(form.fields.begin(0));
     PDF_Acroform::CSigField signatureField(field);
     PDFDigSignVerify verifier;

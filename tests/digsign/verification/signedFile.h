@@ -20,11 +20,12 @@ public:
     // An update with a new field that is to hold a signature. Its hole is empty.
     void addField(const std::string& entries = usual);
     void sign(PDF_Base::SignatureContext context = {}, const TestIdentity& signer = TestPki::signer());
-    // A signature of the test's own making: gets the signed bytes and gives DER.
+    // Adds a field and fills its hole with what `make` returns, which gets the signed bytes and gives DER.
     void sign(const std::function<std::string(const std::string&)>& make, const std::string& entries = usual);
-    // The same for any /ByteRange, read as carelessly as can be: what is missing counts as zeros.
+    // Fills the hole with a signature over these ranges, which become the /ByteRange. Bytes beyond the file's
+    // end count as zeros.
     void signRanges(const std::vector<long>& numbers);
-    // The same field once more, with this signature dictionary in place of a reference.
+    // Writes the last field again, with this signature dictionary in place of a reference to one.
     void replaceValue(const std::string& dictionary);
 
     std::string bytes;
@@ -48,7 +49,7 @@ public:
 
     PDF_Base::PDFDocument document;
     PDF_Base::PDFAcroformList fields;
-    // The fields' verifiers, parsed.
+    // A verifier for each field, which has read it.
     std::vector<PDF_DigSign::PDFDigSignVerify> signatures;
 
 private:
@@ -63,8 +64,8 @@ struct TestSigner {
     std::function<void(PKCS7_SIGNER_INFO&)> change = {};  // before he signs
 };
 
-// Signed attributes, for `change`: any of them, the content's type, and whose certificate the signer vouches
-// for, in the first or the second version.
+// Each adds a signed attribute, for `change`: any attribute, the type of the content, or the certificate that
+// the signer vouches for, in the first or the second version.
 void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence);
 std::function<void(PKCS7_SIGNER_INFO&)> statesType(int type);
 std::function<void(PKCS7_SIGNER_INFO&)> vouchesFor(const TestIdentity& identity, bool isSecondVersion,
@@ -78,5 +79,5 @@ std::string makeSignedData(const std::string& content, Content kind, const std::
 std::string hexDigits(const std::string& bytes);
 std::string digestBy(const EVP_MD* algorithm, const std::string& text);
 std::string sha256(const std::string& text);
-// What an RFC 3161 token holds.
+// The TSTInfo in an RFC 3161 token.
 std::string timeStampInfoIn(const std::string& token);

@@ -117,7 +117,7 @@ TEST(EncryptFile, KeepsThePasswordsThatAreChosen) {
     EXPECT_TRUE(owner.document.SetDestEncryptOption(option));
     EXPECT_EQ(protectionOf(owner.write(), ""), "closed");
 
-    // Nobody knows the owner's password here.
+    // The document was opened with the user's password, so nobody knows the owner's.
     Rewriter user(source, "u");
     user.document.SetDestEncryptOption(option);
     std::ostringstream out;
@@ -172,7 +172,7 @@ TEST(EncryptFile, EachOutputHasWhatWasAskedLast) {
         denied.keyLength = 128;
         EXPECT_TRUE(rewriter.document.SetEncryptionTD(denied));
         EXPECT_EQ(protectionOf(rewriter.write(), "two"), "R3 P-20 owner user");
-        // From now on permissions are ready values of /P.
+        // After SetEncryptionTD(), permissions are taken as ready values of /P.
         rewriter.document.SetDestEncryptOption(request("three", "", -3904));
         EXPECT_EQ(protectionOf(rewriter.write(), "three"), "R3 P-3904 owner user");
     }

@@ -70,7 +70,7 @@ std::string difference(const Texts& before, const Texts& after) {
     return keys;
 }
 
-// On the only page, which has these entries.
+// Two pages. The first has these entries, this annotation and a pop-up window.
 std::string withAnnotation(const std::string& annotation,
                            const std::string& page = "/MediaBox[0 0 612 792]") {
     PdfBuilder pdf = PdfBuilder::withPages(2);
@@ -203,7 +203,8 @@ TEST(AnnotationChanges, BecomesAnotherKind) {
 }
 
 TEST(AnnotationChanges, Popups) {
-    // The annotation is held by its page, and its popup is something else.
+    // The page holds the annotation itself, and what the annotation names as its pop-up window is something
+    // else.
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] =
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[<</Subtype/Text/Rect[0 0 9 9]/Popup 1 0 R>>]>>";
@@ -311,7 +312,7 @@ TEST(AnnotationChanges, PlacesOfLinks) {
         EXPECT_TRUE(link.setLinkData({target, HIGHLIGHT_NONE}));
         EXPECT_THAT(entriesOf(link)["/A"], HasSubstr(example.written));
     }
-    // A page that is gone is no page, not another one.
+    // A link to a page that is gone leads to no page, not to another one.
     OpenEditor open(withAnnotation("<</Subtype/Link/Rect[0 0 9 9]/Dest[77 0 R/Fit]>>"));
     LinkAnnot lost;
     EXPECT_TRUE(open.editor.findFirstAnnot(1).getLinkData(lost));
@@ -472,8 +473,8 @@ TEST(AnnotationChanges, OfMarkingsAndFiguresAreSeen) {
     }
 }
 
-// A stamp lies on its page and turns with it. One that the flag "NoRotate" kept upright does so when it is
-// moved.
+// A stamp lies on its page and turns with it. A stamp that the flag "NoRotate" has kept upright loses this
+// flag when it's moved.
 TEST(AnnotationChanges, MovesStampsOnTurnedPages) {
     const struct {
         const char* flags;

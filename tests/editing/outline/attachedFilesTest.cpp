@@ -38,7 +38,7 @@ std::string contentOf(const AnnotFAttach& file) {
     return content.str();
 }
 
-// With an attached file whose stream has these entries and bytes.
+// A document with an attached file whose stream has these entries and bytes.
 std::string attached(const std::string& entries, const std::string& data) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[10 0 R]>>";
@@ -72,7 +72,7 @@ TEST(AttachedFiles, ComeBackAsTheyWere) {
     EXPECT_TRUE(again.editor.outputFileAttachmentFile(operation, folder.file("copy").c_str()));
     EXPECT_TRUE(readFile(folder.file("copy")) == content);
 
-    // Only the name: the file stays.
+    // Only the name is changed here, so the content stays.
     read.fileName = "b";
     EXPECT_TRUE(operation.setFAttachData(read));
     operation.forget();
@@ -110,7 +110,8 @@ TEST(AttachedFiles, NamesAndKeys) {
     }
 }
 
-// An annotation may name a file elsewhere by a mere string. Its name stays when it gets a content.
+// An annotation may name a file elsewhere by a mere string. The name stays when the annotation gets a content
+// of its own.
 TEST(AttachedFiles, KeepTheNameOfAFileElsewhere) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[10 0 R]>>";

@@ -337,7 +337,7 @@ TEST(Editor, PagesAndQuickLook) {
     EXPECT_FALSE(CPDFOLEditScreenShow(other, nullptr, 0).GetScreenInfo(info));
 }
 
-// Each ends soon, with or without success.
+// The editor is soon done with each of these annotations, with or without success.
 TEST(Editor, HostileAnnotations) {
     const auto many = [](const std::string& text, int count) {
         std::string all;

@@ -27,7 +27,7 @@ PdfBuilder pages(int count) {
                                     " 0 R" +
                                     (isTurned ? "/MediaBox[0 0 500 500]/CropBox[10 20 110 220]/Rotate 90>>"
                                               : "/MediaBox[0 0 200 100]>>");
-        // The second one leaves its coordinates changed.
+        // The contents of a turned page leave the coordinates changed.
         pdf.objects[4 + 2 * page] =
             streamObject("", isTurned ? "0 g 2 0 0 2 10 20 cm 25 45 2.5 10 re f" : "0 g 90 45 20 5 re f");
     }
@@ -134,8 +134,7 @@ TEST(WaterMark, LiesWhereItIsWanted) {
     }
 }
 
-// In the page's own coordinates, but upright for the reader.
-// Phones store what they see as it comes, and note how it was held.
+// Phones store what they see as it comes, and note how they were held.
 TEST(WaterMark, StandsAsTheCameraWasHeld) {
     const char* const stored[] = {
         "-null", "-lr", "-r180", "-tb", "-xy", "-ccw", "-xform=transpose,leftright,topbottom", "-cw"};

@@ -144,7 +144,7 @@ TEST(OpenDocument, HasTheSettingsOfEachOutput) {
         EXPECT_EQ(info.getViewPreference(), 1);
         EXPECT_EQ(info.getWebOptimize(), optimized);
     }
-    // Protection asked for once is no wish of the next output.
+    // Protection that was asked for one output doesn't apply to the next.
     QmFileInfo noProtection;
     EXPECT_EQ(protectionOf(open.write(noProtection), ""), "plain");
     EXPECT_EQ(protectionOf(open.write(silent), "u"), "R3 P-4 user");

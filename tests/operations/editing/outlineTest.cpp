@@ -10,7 +10,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// In the order of a reader: "depth title".
+// The bookmarks in the order in which people read them, each as "depth title".
 std::vector<std::string> walk(QmToolkit& toolkit) {
     std::vector<std::string> found;
     QmOutlineInfo info;
@@ -33,7 +33,7 @@ std::vector<std::string> walk(QmToolkit& toolkit) {
     }
 }
 
-// The title says where it leads.
+// A bookmark that leads to targets[kind].
 QmOutlineInfo leadingTo(int kind, const std::string& title) {
     QmOutlineInfo info;
     info.setTitle(title);

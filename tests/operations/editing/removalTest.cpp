@@ -15,8 +15,8 @@ using testing::Not;
 
 namespace {
 
-// Page 1 has notes and an attached file, page 2 a picture, a note and the widgets of fields. What belongs to
-// one of them says so.
+// Page 1 has notes and an attached file, page 2 a picture, a note and the widgets of fields. Their texts say
+// what they belong to, such as "second-page".
 std::string source() {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] =

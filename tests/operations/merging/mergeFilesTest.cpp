@@ -122,8 +122,8 @@ TEST(MergeFiles, JoinsDocumentsAgainAndAgain) {
     EXPECT_EQ(protectionOf(file, ""), "plain");
 }
 
-// An invoice has its data attached. The protection holds for them, too. A file that is named twice brings
-// them once.
+// An invoice has its data in an attached file, which the protection covers, too. A document that is merged
+// twice brings its attached files once.
 TEST(MergeFiles, KeepsAttachedFiles) {
     PdfBuilder invoice = textPages("A", 2);
     invoice.objects[1] =
@@ -161,7 +161,7 @@ TEST(MergeFiles, KeepsAttachedFiles) {
     }
 }
 
-// Callers of the library below write pages as a text, and may hand over inputs that are open.
+// CPlexaMerge takes the pages as a text, and also inputs that are open already.
 TEST(MergeFiles, TakesSelectionsAsTexts) {
     const struct {
         const char* selection;
@@ -317,7 +317,8 @@ TEST(MergeFiles, TellsWhyAnInputCantBeRead) {
     }
 }
 
-// What a page shows of a signature stays as a picture: readers may draw over a field that waits for one.
+// What a page shows of a signature stays as a picture: readers may draw over a field that waits for a
+// signature.
 TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
     // The second field hangs below another one, which holds its kind and value.
     PdfBuilder nested = textPages("N", 1);

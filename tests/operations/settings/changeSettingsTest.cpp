@@ -63,7 +63,7 @@ TEST_P(EachKindOfFile, HasAllThatCanBeSet) {
     settings.setNonFullScreen(NON_FULLSCREEN_THUMBS);
     settings.setPageLayout(PAGE_LAYOUT_TWO_PAGE_RIGHT);
     settings.setPageMode(PAGE_MODE_OUTLINES);
-    // Another page than the first one also comes first in an optimised file, which qpdf doesn't expect.
+    // An optimised file begins with the page that is shown first. When that isn't page 1, qpdf complains.
     const int openingPage = GetParam() ? 1 : 2;
     settings.setOpenFirstPage(openingPage);
     settings.setOpenActionFirstPage(OPEN_ACTION_FIT_WIDTH);

@@ -175,7 +175,7 @@ TEST(EveryOperation, GivesTheSameSettings) {
     }
 }
 
-// The table leads from the first page's contents to the second's, and from the second page to nowhere.
+// The cross references lead to the second page's contents in place of the first's.
 TEST(EveryOperation, KeepsWhatDamagedCrossReferencesHide) {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[4] = streamObject("", "BT /F 20 Tf 20 40 Td (Hello) Tj ET");

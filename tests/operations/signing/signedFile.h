@@ -23,7 +23,7 @@ int codeOf(Operation&& operation) {
     return 0;
 }
 
-// Why it fails; empty when it doesn't, or tells no more than the code.
+// Why an operation fails. Empty when it succeeds, or when it tells no more than the code.
 template <typename Operation>
 std::string reasonOf(Operation&& operation) {
     try {
@@ -76,7 +76,8 @@ std::vector<FoundSignature> findSignatures(const std::string& file);
 // What openssl says against the file's signatures; empty when it accepts all and the last one covers the
 // whole file.
 std::string complaintsAboutBytes(const std::string& file, std::size_t signatures);
-// What qpdf and pdfsig say as well. They open a protected file with the password.
+// Like complaintsAboutBytes(), with the complaints of qpdf and pdfsig as well. They open a protected file
+// with the password.
 std::string complaintsAbout(const std::string& file, std::size_t signatures,
                             const std::string& password = "");
 

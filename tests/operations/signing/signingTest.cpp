@@ -120,7 +120,8 @@ TEST(Signing, KeepsTheOrderOfSigning) {
     EXPECT_EQ(certificates[0].getHash(), certInfo(TestPki::signer()).getHash());
 }
 
-// A QmDigsignInfo keeps what was read from the file. What only the file can tell is gone with the document.
+// A QmDigsignInfo keeps what was read from the file. Questions that need the file itself fail once the
+// document is closed.
 TEST(Signing, IsToldByTheOpenDocumentAlone) {
     const std::string file = sign(PdfBuilder::withPages(1).build());
     QmDigsignInfo ofClosed, ofFormer;

@@ -28,7 +28,7 @@ std::vector<unsigned char> digest(int size) {
     return bytes;
 }
 
-// While it lives, requests for 8 random bytes fail: so many a nonce has.
+// While this object lives, requests for 8 random bytes fail. That is the length of a nonce.
 struct FailingNonces {
     FailingNonces() {
         static const RAND_METHOD method = {.seed = nullptr,

@@ -94,7 +94,7 @@ TEST(AddWaterMark, TellsWhyItFails) {
     EXPECT_EQ(codeOf([&] { stamp(readOnly, "", png); }), 3002);
     EXPECT_EQ(reasonOf([&] { stamp(document, "", "no picture"); }),
               "The file is no picture of a known format.");
-    // Who may edit may mark, and the protection stays.
+    // Whoever may edit a document may also stamp it, and its protection stays.
     EXPECT_EQ(protectionOf(stamp(editable, "", png), ""), protectionOf(editable, ""));
     QmFileInfo protection = plain();
     protection.setEncryption(true);

@@ -8,7 +8,7 @@
 
 using namespace PDF_Base;
 
-// Pages 3 and 5, behind them the deleted page 7.
+// The document's pages are the objects 3 and 5. The object 7 behind them was a page that is deleted.
 TEST(LinkCheck, RemovesLinksToNowhere) {
     const struct {
         const char* annotation;
@@ -63,7 +63,7 @@ TEST(LinkCheck, RemovesLinksToNowhere) {
         left.push_back(objectAs<PDFIndirect>(element.get())->getNumber());
     }
     EXPECT_EQ(left, expected);
-    // Living links are in the file as they were.
+    // An update doesn't write links that still lead somewhere.
     for (const int changed : objectsBehind(update, source.size())) {
         EXPECT_EQ(std::count(expected.begin(), expected.end(), changed), 0) << changed;
     }

@@ -15,7 +15,7 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(const std::string& text) {
     return dictionary;
 }
 
-// "/A", "/URI" is the entry /URI of the dictionary /A.
+// The text at a path of keys: {"/A", "/URI"} is the entry /URI of the dictionary /A.
 std::string bytesAt(PDFDictionary& dictionary, const std::vector<const char*>& path) {
     PDFObject* value = &dictionary;
     for (const char* key : path) {

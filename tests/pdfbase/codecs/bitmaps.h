@@ -14,7 +14,7 @@ struct DotPicture {
     DotPicture() = default;
     DotPicture(int width, int height)
         : columns(width), rows(height), bits(rowBytes() * std::size_t(height)) {}
-    // From samples with any padding; `black` is the bit that stands for it.
+    // Takes samples with any padding. `black` is the value of a black dot: 0 or 1.
     DotPicture(int width, int height, const Bytes& samples, int black);
 
     std::size_t rowBytes() const { return (std::size_t(columns) + 7) / 8; }
@@ -23,7 +23,7 @@ struct DotPicture {
                (bits[std::size_t(y) * rowBytes() + std::size_t(x) / 8] >> (7 - x % 8) & 1) != 0;
     }
     void set(int x, int y, bool black);
-    // With the padding set to white as well.
+    // The samples, in which black dots have the value `black`. The padding is white.
     Bytes samples(int black) const;
     bool operator==(const DotPicture&) const = default;
 };

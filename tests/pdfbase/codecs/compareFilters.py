@@ -17,7 +17,7 @@ WRONG_CHECKSUM = {"pdfjs-issue13316_reduced.pdf obj:12 0 R", "pdfjs-issue13316_r
 
 
 def streams(path, folder, level):
-    """All objects, and: object -> (dictionary, file with its bytes). None for a file that qpdf gives up."""
+    """All objects, and for each stream its dictionary and the file with its bytes. None when qpdf gives up."""
     os.mkdir(folder)
     done = subprocess.run(["qpdf", "--json=2", "--json-key=qpdf", "--json-stream-data=file",
                            f"--json-stream-prefix={folder}/s", f"--decode-level={level}", path],

@@ -293,7 +293,7 @@ TEST(FilterChain, EncodesWhatItDecodes) {
     EXPECT_GT(sizes[0], sizes[1]);
     EXPECT_EQ(sizes[1], sizes[2]);
 
-    // In place, as far as the buffer can hold it.
+    // The encoded data may take the place of the original, as far as the buffer can hold it.
     PDFFilter flate;
     filter.type = FILTER_FLATE;
     flate.addFilter(1, filter);

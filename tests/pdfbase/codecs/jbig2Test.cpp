@@ -210,7 +210,7 @@ TEST(Jbig2, ReadsRegionsOfUnknownLengthAndPagesOfUnknownHeight) {
     }
     expectPicture(page, data, JBIG2DEC, "stripes");
 
-    // Announced higher than it became.
+    // The region is announced higher than it is.
     Jbig2Encoder encoder;
     encoder.picture(page, 0);
     const Bytes region =
@@ -265,11 +265,13 @@ TEST(Jbig2, DictionariesGoOnWithWhatOthersHaveLearned) {
                                joined({dictionaryStart(flags, false, 2, 2), encoder.finish()})));
     }
     append(data, textSegment({1, 2}, drawn, 2, {0, 1, 2, 3}, 10));
-    // Neither judge knows kept contexts. PDF.js, asked by hand, sees this picture.
+    // The two programs that judge the other pictures don't support statistics that one dictionary hands on to
+    // the next. PDF.js, tried by hand, shows this picture.
     EXPECT_TRUE(decode(data).picture == drawn);
 }
 
-// Two symbols put together from others, with one of them changed, and one that is only a change.
+// Two symbols are put together from two others, one of which is changed for the first of them. A third symbol
+// is only the changed one.
 TEST(Jbig2, AggregatesShareWhatTheyHaveLearned) {
     const DotPicture drawn = drawnPage(20, 12);
     const DotPicture first = part(drawn, 0, 0, 10, 12), second = part(drawn, 10, 0, 10, 12);
@@ -564,7 +566,7 @@ TEST(Jbig2, ReportsFaults) {
     EXPECT_EQ(decodeFilter(Bytes{1, 2, 3}, filter, output), 11);
 }
 
-// A hundred bytes that ask for everything.
+// Files of a hundred bytes whose numbers ask for as much as they can.
 TEST(Jbig2, LargeNumbersEndAtTheLimit) {
     constexpr std::uint32_t most = 0xFFFFFFFF;
     const Bytes all(4, 0xFF);

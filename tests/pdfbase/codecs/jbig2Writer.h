@@ -13,7 +13,7 @@
 class Jbig2Encoder {
 public:
     void bit(jbig2::Context& context, unsigned value);
-    // Kinds of numbers are told apart by their names. Nothing stands for out-of-band.
+    // Writes a number, with statistics of its own for each `kind`. std::nullopt is the value "out-of-band".
     void number(const std::string& kind, std::optional<int> value);
     void id(int bits, unsigned value);
 
@@ -23,7 +23,7 @@ public:
     void refinement(const DotPicture& picture, const DotPicture& reference, int contextTemplate,
                     int shiftX = 0, int shiftY = 0);
 
-    // The bytes so far. What was learned stays for the next ones.
+    // The bytes since the last call. The statistics go on with the next bytes.
     Bytes finish();
     void forgetNumbers() { numbers_.clear(); }
 
@@ -42,7 +42,7 @@ Bytes bigEndianBytes(std::uint64_t value, int width);
 void append(Bytes& bytes, const Bytes& more);
 Bytes joined(const std::vector<Bytes>& parts);
 
-// `length` in place of the real one.
+// A segment. `length` is stated in place of the real one.
 Bytes segmentOf(std::uint32_t number, int type, const Bytes& references, const Bytes& data,
                 std::optional<std::uint32_t> length = {});
 Bytes pageSegment(std::uint32_t width, std::uint32_t height, int flags = 0, int striping = 0);

@@ -150,7 +150,7 @@ TEST(Jpeg, RefusesWhatItCannotDo) {
     encode(FILTER_JPX, 5, 5, 3, 101, Bytes(75), 7);
     encode(FILTER_DCT, 70000, 1, 1, 75, Bytes(70000), 6);
 
-    // The last scan again and again.
+    // The file has its last scan again and again.
     const std::string file = runPipeline({{"cjpeg", "-progressive"}}, pnmPicture(1));
     const std::size_t last = file.rfind("\xFF\xDA");
     for (const int scans : {100, 600}) {

@@ -8,7 +8,7 @@ using namespace PDF_Base;
 
 namespace {
 
-// What a page shows beside its contents must name each other, and no other page's.
+// Checks that the annotations of a page name only each other, and that no two pages share one.
 void expectOwnAnnotations(PDFDocument& document) {
     std::set<IndirectObj> onOthers;
     for (int number = 1; number <= document.getPageNum(); ++number) {

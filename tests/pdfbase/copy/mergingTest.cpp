@@ -85,7 +85,7 @@ TEST(Merging, GivesTheSameAsOftenAsSaved) {
     EXPECT_EQ(wordsOf(after), "A1 A2 A3 ");
 }
 
-// Own new pages among them.
+// There is also a new page of the document's own.
 TEST(Merging, ManyPagesHangOnBranches) {
     LoadedFile source(textPages("A", 20).build());
     PDFDocument target;
@@ -155,7 +155,6 @@ TEST(Merging, PagesKeepTheirOrder) {
     }
 }
 
-// Own pages of two nodes, new own ones and those of another document are edited like a plain list.
 TEST(Merging, CountsThePages) {
     PdfBuilder wrong = textPages("T", 2);
     wrong.objects[2] = replaced(wrong.objects[2], "/Count 2", "/Count 2147483647");
@@ -171,6 +170,7 @@ TEST(Merging, CountsThePages) {
               std::string::npos);
 }
 
+// The document's own pages, new ones and those of another document are edited like a plain list.
 TEST(Merging, EditedPageListsKeepTheirOrder) {
     LoadedFile a(textPages("A", 3).build());
     const std::string before = saved(a.document, false);
@@ -252,7 +252,7 @@ TEST(Merging, EditsWhereOnlyOtherDocumentsHavePages) {
     EXPECT_FALSE(target.movePage(1, 4));
     EXPECT_FALSE(target.deletePage(4));
     EXPECT_FALSE(target.swapPage(4, 1));
-    // Added elsewhere, it is still a page of this document.
+    // A page that is also added to another document is still a page of this one.
     PDFDocument other;
     EXPECT_TRUE(other.addPage(target.getPage(2)));
     const std::string file = saved(target, false);
@@ -268,7 +268,7 @@ TEST(Merging, InheritedValuesComeAlong) {
     turned.objects[2].insert(2, "/Rotate 90/CropBox[10 10 150 90]");
     LoadedFile a(turned.build());
     LoadedFile b(textPages("B", 1).build());
-    // Each way: the target's tree has values of its own.
+    // Each document is merged into the other one, whose page tree has values of its own.
     for (auto* const sources : {&a, &b}) {
         LoadedFile target(sources == &a ? textPages("B", 1).build() : turned.build());
         EXPECT_TRUE(target.document.addPage(sources->document.getPage(1)));
@@ -348,7 +348,7 @@ TEST(Merging, FieldsGetNamesOfTheirOwn) {
     }
 }
 
-// What a form says for all its fields doesn't come along, so the fields say it themselves.
+// Values that a form states for all its fields aren't merged, so each field gets them.
 TEST(Merging, FieldsKeepTheirLook) {
     PdfBuilder centred = richFile("A");
     std::string& catalog = centred.objects[1];
@@ -468,7 +468,8 @@ TEST(Merging, OutputIntentsThatAllSourcesShare) {
     }
 }
 
-// With any page, for they belong to none. Each gets a name of its own, as a file and in the list.
+// Attached files come along with any page, because they belong to none. Each gets a name of its own, as a
+// file and in the list.
 TEST(Merging, AttachedFilesComeAlong) {
     const auto fileWith = [](const std::string& content, const std::string& other) {
         PdfBuilder pdf = textPages("A", 2);
@@ -481,7 +482,7 @@ TEST(Merging, AttachedFilesComeAlong) {
             "/AFRelationship/Data>>";
         pdf.objects[93] = streamObject("/Type/EmbeddedFile", content);
         pdf.objects[94] = streamObject("/Type/EmbeddedFile", "of " + other);
-        // The same file in a note, and one that the list doesn't have.
+        // The listed file is also attached to a note, and another file isn't in the list.
         pdf.objects[3].insert(2, "/Annots[95 0 R]");
         pdf.objects[95] = "<</Subtype/FileAttachment/Rect[0 0 9 9]/P 3 0 R/FS 92 0 R>>";
         pdf.objects[96] = "<</Type/Filespec/F(unlisted)/EF<</F 93 0 R>>>>";

@@ -40,7 +40,8 @@ TEST(PutObject, CopiesEachObjectOnce) {
         EXPECT_EQ(countOf(file, "/Two"), 1);
         EXPECT_EQ(countOf(file, "(shared)"), 1);
         EXPECT_EQ(countOf(file, "(named twice)"), 1);
-        EXPECT_EQ(countOf(file, "/Type /Font"), incremental ? 1 : 2);  // an update has the own one as it was
+        // In an update, the document's own font stays as it was written: without this blank.
+        EXPECT_EQ(countOf(file, "/Type /Font"), incremental ? 1 : 2);
         // References that only lead to the object's surroundings are left out.
         const std::string copy = objectWith(file, "(shared)");
         EXPECT_NE(copy.find("/Parent null"), std::string::npos) << copy;

@@ -25,7 +25,7 @@ struct Opened {
     OpenedDocument document;
 };
 
-// The pages by their marks.
+// The marks of the pages, in the order of the pages.
 std::string pagesOf(PDFDocument& document) {
     std::string marks;
     for (int number = 1; number <= document.getPageNum(); ++number) {
@@ -34,7 +34,7 @@ std::string pagesOf(PDFDocument& document) {
     return marks;
 }
 
-// The same for a reader who takes nothing but what the standard wants.
+// Like pagesOf(), for a reader who accepts nothing but what the standard allows.
 std::string pagesByTheBook(PDFDocument& document, PDFDictionary* node,
                            const PDFDictionary* parent = nullptr) {
     if (!node || entry<PDFDictionary>(node, "/Parent", &document) != parent) {
@@ -139,7 +139,7 @@ TEST(OpenedDocument, KeepsOnceWhatPagesInherit) {
     EXPECT_LT(saved(source.document.document(), false).size(), 3 * large.size());
 }
 
-// Such a document takes minutes if the page is read again for each place.
+// A document that names one page very often takes minutes when the page is read again each time.
 TEST(OpenedDocument, TakesAPageOnceThatComesOften) {
     constexpr int many = 20'000;
     std::string kids, parts;
@@ -163,7 +163,7 @@ TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
     std::string& contents = blank.objects[4];
     contents.insert(contents.find("stream") + 6, " \t");
     const std::string file = plain.build();
-    // How the cross references say where the contents stand.
+    // The row of the cross references that says where the contents stand.
     const std::string place = std::to_string(file.find("\n4 0 obj") + 1);
     const std::string row = std::string(10 - place.size(), '0') + place;
     std::string otherGeneration = file;

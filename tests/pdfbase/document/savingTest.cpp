@@ -72,7 +72,7 @@ TEST(Saving, WholeAndAsUpdateInAnyOrder) {
             EXPECT_EQ(again.document.getPageNum(), 1);
             EXPECT_NE(last.find("(added)"), std::string::npos);
         }
-        // On top of the update: two more, then everything at once.
+        // Two more updates follow the first, and then a save that writes everything.
         for (const char* mark : {"third", "fourth"}) {
             OpenDocument next(last);
             addMark(next.document, mark);
@@ -92,7 +92,8 @@ TEST(Saving, WholeAndAsUpdateInAnyOrder) {
     }
 }
 
-// Some readers show nothing of such a page. In other arrays each element has its place.
+// Some readers show nothing of a page when a part of its contents is missing. In other arrays, null keeps the
+// place of a missing element.
 TEST(Saving, LeavesOutContentsThatAreMissing) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     const std::string parts = "[9 0 R 4 0 R null]", kept = "[ 4 0 R ]", places = "[ null 4 0 R null ]";

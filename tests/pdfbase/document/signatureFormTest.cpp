@@ -46,7 +46,7 @@ TEST(SignatureForm, SignsAFileByPath) {
     EXPECT_FALSE(std::filesystem::exists(missing));
 }
 
-// From a plain document to a signature that others call valid, also after the document went on.
+// Signs a plain document, and has another program judge the signature, also after later changes.
 static void signSavedUpdate(const std::string& source) {
     const TemporaryFolder folder;
     const std::string path = folder.file("signed.pdf");

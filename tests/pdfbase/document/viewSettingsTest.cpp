@@ -98,11 +98,11 @@ TEST(ViewSettings, OpenAction) {
         plain.document.setPageNo(outside);
         EXPECT_EQ(catalogEntry(plain.document, "/OpenAction"), "");
     }
-    plain.document.setDisplayPos({});  // as it is
+    plain.document.setDisplayPos({});  // asks for no change
     EXPECT_EQ(catalogEntry(plain.document, "/OpenAction"), "");
     plain.document.setPageNo(2);
     EXPECT_FALSE(plain.document.getPageNo(number));
-    // References of another document are null there.
+    // The page's reference is copied into another document here, so it becomes null.
     EXPECT_EQ(catalogEntry(plain.document, "/OpenAction"), "<</D [ null /XYZ null null null ] /S /GoTo >>");
 
     const struct {
@@ -126,7 +126,8 @@ TEST(ViewSettings, OpenAction) {
     }
 }
 
-// The page counts, and the place on it stays unless somebody asks for another one.
+// The number of the destination's page is read, and its place on the page stays until somebody asks for
+// another one.
 TEST(ViewSettings, OpensAtANamedDestination) {
     for (const char* const action : {"(there)", "/there", "<</S/GoTo/D(there)>>", "[7 0 R/XYZ 1 2 3]"}) {
         OpenDocument open(withCatalog("/Names<</Dests<</Names[(there)[7 0 R/XYZ 1 2 3]]>>>>"

@@ -26,7 +26,7 @@ int load(PDFDocument& document, std::istream& source) {
     }
 }
 
-// The file with what was missing behind it; empty when that is nothing, or doesn't help.
+// The file with the missing cross references behind it. Empty when none are missing, or when they don't help.
 std::string repaired(const std::string& file) {
     std::istringstream source(file);
     PDFDocument document;
@@ -52,7 +52,7 @@ long widthOfPage(const std::string& file, int number) {
 PdfBuilder twoPages() {
     PdfBuilder builder = PdfBuilder::withPages(2);
     builder.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources<<>>/Contents 4 0 R>>";
-    // What an attachment may look like.
+    // The contents look like an object, as an attached PDF file may.
     builder.objects[4] = streamObject("", "q Q\n3 0 obj\n<</Type/Page/MediaBox[0 0 9 9]>>\nendobj\n");
     return builder;
 }

@@ -170,7 +170,7 @@ TEST(Loading, RowsOfCrossReferenceStreams) {
     EXPECT_EQ(far.document.addObject(new PDFNull)->getNumber(), 11U);
 }
 
-// A save would bring back what somebody deleted, and nobody else shows.
+// If deleted objects were still read, a save would bring them back, although no other reader shows them.
 TEST(Loading, DeletedObjectsStayDeleted) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = "(ten)";
@@ -178,7 +178,7 @@ TEST(Loading, DeletedObjectsStayDeleted) {
     Loaded deleted(replaced(file, " 00000 n ", " 00001 f "));
     EXPECT_EQ(deleted.json(10), "null");
     EXPECT_EQ(deleted.document.addObject(new PDFNull)->getNumber(), 11U);
-    // The table calls free what only the stream beside it has.
+    // In this file the table calls an object free that only the stream beside it lists.
     const std::string hybrid =
         replaced(builder.build(PdfBuilder::HYBRID), " 65535 f \n", " 65535 f \n10 1\n0000000000 00000 f \n");
     EXPECT_EQ(Loaded(hybrid).json(10), R"("u:ten")");
@@ -322,7 +322,7 @@ TEST(Loading, ObjectsStayTheSame) {
     EXPECT_EQ(plain.json(10), R"({"/A":"u:text","/B":1})");
     EXPECT_FALSE(plain.object(2)->isModified());
 
-    // Encrypted, the stored form is an object of its own.
+    // In an encrypted document, the content as it is stored is another object than the decrypted one.
     const TemporaryFolder folder;
     writeFile(folder.file("plain.pdf"), builder.build());
     ASSERT_EQ(runTool({"qpdf", "--allow-weak-crypto", "--encrypt", "user", "owner", "128", "--use-aes=y",

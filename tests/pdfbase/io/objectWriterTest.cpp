@@ -102,7 +102,7 @@ TEST(ObjectWriter, LengthAndFiltersOfStreamsFitTheirBytes) {
     EXPECT_EQ(written(stream.get()), "<</Length 5 >>stream\r\n12345\r\nendstream");
     EXPECT_EQ(numberIn(stream->getParam()->getValueOf("/Length"))->getInt(), 999);
 
-    // Somebody decoded it to have a look. The filters that it had cannot be applied again.
+    // Somebody has decoded this stream to look at it. The filters that it had cannot be applied again.
     const auto decoded = streamOf("<</Filter[/ASCII85Decode/LZWDecode]/DecodeParms[null<</Predictor 12>>]>>",
                                   std::string(1000, 'x'));
     decoded->setIsDecodedStream(true);

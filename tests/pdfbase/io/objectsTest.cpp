@@ -110,7 +110,7 @@ TEST(Objects, ReferencesThatBiteTheirTail) {
     EXPECT_EQ(objectJson(object(20)), "\"u:end\"");
 }
 
-// Strings of both ciphers, too: qpdf prints them decrypted.
+// Encrypted strings have to be equal, too: qpdf prints them decrypted.
 TEST(Objects, EqualThoseOfQpdf) {
     const TemporaryFolder folder;
     const std::string source = folder.file("source.pdf");

@@ -194,7 +194,7 @@ TEST(Linearization, CountsAsLongAsTheFileHasNotGrown) {
     EXPECT_FALSE(LoadedDocument(readFile(folder.file("plain.pdf"))).document.isLinearized());
 }
 
-// Each ends at once, and with what there is.
+// Reading such trees ends at once, and gives the entries that were found until then.
 TEST(Structure, EndsOnLargeAndCircularTrees) {
     constexpr int depth = 100000;
     PdfBuilder builder = withCatalog("/Names<</Dests 10 0 R>>");
@@ -210,7 +210,7 @@ TEST(Structure, EndsOnLargeAndCircularTrees) {
     EXPECT_EQ(document->outline.namedDests.size(), depth - 10U);
 }
 
-// Each would take gigabytes or minutes.
+// Reading each branch wherever it's named would take gigabytes or minutes.
 TEST(Structure, EndsOnBranchesThatAreShared) {
     constexpr int many = 20'000;
     PdfBuilder builder = withCatalog("/Names<</Dests<</Kids 5 0 R>>>>");

@@ -114,7 +114,7 @@ TEST(Entries, FollowReferencesAndTakeNothingOfAnotherKind) {
     storeIn(numbers, new PDFName("/A"));
     EXPECT_EQ(numbersOf(&dictionary, "/Rect"), std::nullopt);
 
-    // An object that refers to itself ends.
+    // Nothing is found behind an object that refers to itself.
     const auto circle = document.addObject(new PDFNull);
     document.getDocImpl()->source.objectMap[circle->getReference()] = circle;
     EXPECT_EQ(followed(circle.get()), nullptr);

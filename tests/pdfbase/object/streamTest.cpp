@@ -13,7 +13,7 @@ std::string contentOf(const PDFStream& stream) {
     return std::string(bytes.begin(), bytes.end());
 }
 
-// States a length and holds perhaps less; gives at most 1000 bytes at a time.
+// A source that may hold less than the length that it states. It gives at most 1000 bytes at a time.
 struct TextSource : ContentSource {
     TextSource(std::string held, std::int64_t length) : text(std::move(held)), stated(length) {}
     std::int64_t length() const override { return stated; }

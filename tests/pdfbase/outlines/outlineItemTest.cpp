@@ -110,7 +110,7 @@ TEST(OutlineItem, FollowsNamesAndWritesTheirDestinationsInWholeFiles) {
     EXPECT_EQ(outlineOf(saved(file.document, false)),
               "string: page 2 /XYZ None 70 None\nin kid: /GoTo page 3 /FitB\nUTF-16: page 1 /FitH 8\n"
               "name: page 3 /Fit\nshared action: /GoTo one\nunknown: nowhere\n");
-    // Which was no change.
+    // Looking at the bookmarks has changed none.
     const std::string update = saved(file.document, true).substr(source.size());
     EXPECT_THAT(update, testing::Not(testing::HasSubstr("/Title (")));
 }

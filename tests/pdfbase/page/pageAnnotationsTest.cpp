@@ -86,7 +86,7 @@ TEST(PageAnnotations, Insert) {
         EXPECT_THAT(file.listed(), ElementsAre(note->getIndirect()->getNumber()));
         EXPECT_EQ(file.inArray().back(), note->getIndirect()->getNumber());
 
-        // An update knows of it.
+        // A saved update has the new annotation, too.
         const std::string update = saved(file.open.document, true);
         expectClean(update);
         OpenDocument again(update);

@@ -122,7 +122,7 @@ TEST(PageResources, OneNameForEachReference) {
     EXPECT_EQ(more.translateName("/F"), "/F2");
     EXPECT_EQ(fonts->size(), 2);
 
-    // Two that work on one dictionary at a time.
+    // Two PageResources work on one dictionary at the same time.
     PageResources first(&document, existing.get());
     PageResources second(&document, existing.get());
     EXPECT_EQ(first.addFont("/F", makeObject<PDFIndirect>(10U, 0U, &document).get()), "/F1");
@@ -130,7 +130,8 @@ TEST(PageResources, OneNameForEachReference) {
     EXPECT_EQ(fonts->size(), 4);
 }
 
-// Viewers ignore states that are restored too often, and put up with others that stay saved.
+// Contents may restore states ("Q") that nobody has saved, or save states ("q") that nobody restores. Viewers
+// accept both, so the operators around the contents have to make up for it.
 TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
     const struct {
         std::string contents, before, after;
@@ -184,7 +185,7 @@ TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
     OpenDocument blanks(hostile.build());
     EXPECT_THROW(blanks.document.getPage(1)->savePageContentState(), Failure);
 
-    // Fewer of them, which the last filter drops, in many parts.
+    // Each of many parts has fewer blanks, which the last filter drops.
     const auto fewer = packWithFlate(std::vector<std::uint8_t>(1'000'000, ' '));
     const auto twice = packWithFlate(*fewer);
     hostile.objects[3] = "<</Type/Page/Parent 2 0 R/Contents[" + repeated("4 0 R ", 300) + "]>>";

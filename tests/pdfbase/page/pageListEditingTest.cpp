@@ -136,7 +136,8 @@ TEST(PageListEditing, RefusesAndLeavesAllAsItWas) {
         const int count = open.document.getPageNum();
         open.document.getPage(1);
         const int listed = open.document.getPageNum();
-        // In the last file page 1 is another one, with all it needs.
+        // In the last file, the pages of the first node are lost. Page 1 is then a sound page of another
+        // node.
         const bool isPossible = &file == &files[2];
         EXPECT_EQ(open.document.movePage(1, listed), isPossible);
         if (!isPossible) {

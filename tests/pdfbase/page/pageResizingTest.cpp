@@ -20,7 +20,8 @@ using testing::ElementsAre;
 
 namespace {
 
-// Page 1 is 3 with the size 200 x 100, page 2 is 5. The objects from 20 on are links on page 2.
+// Page 1 is the object 3 and has the size 200 x 100, page 2 is the object 5. The objects from 20 on are links
+// on page 2.
 PdfBuilder withLinks(const std::vector<std::string>& links) {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[3] =
@@ -100,7 +101,7 @@ TEST(PageResizing, Destinations) {
         PDFObject* const array = link->getValueOf(link->getValueOf("/D") ? "/D" : "/Dest");
         EXPECT_EQ(elementsOf(array), c.scaled) << c.destination;
     }
-    // Three links and a bookmark share this one.
+    // Three links and a bookmark share this destination.
     EXPECT_THAT(elementsOf(again.dictionary(11)->getValueOf("/D")), ElementsAre(50, 15, 0));
 }
 
@@ -169,8 +170,8 @@ TEST(PageResizing, Rotation) {
     }
 }
 
-// Each was seen upright over the words "here"; the page then turns with all that is on it, but notes are
-// upright again.
+// Annotations stay at their places in the contents when the page turns. Stamps and attached files turn with
+// it, but notes are upright again.
 TEST(PageResizing, AnnotationsTurnWithTheirWords) {
     using Point = std::complex<double>;  // from the middle of the page to the right, and down
     struct Halves {

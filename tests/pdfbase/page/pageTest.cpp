@@ -89,7 +89,7 @@ TEST(Page, Boxes) {
 }
 
 TEST(Page, InheritsResources) {
-    // The one behind a reference is shared; a change of it is a change of that object, not of the page.
+    // Resources behind a reference are shared. A change of them is a change of that object, not of the page.
     OnePage shared("/Resources null", "/Resources 5 0 R");
     PDFDictionary* resources = shared.page->getResource();
     PDFIndirect reference(5, 0, &shared.document);
@@ -106,7 +106,7 @@ TEST(Page, InheritsResources) {
     resources->setValue("/A", 1);
     EXPECT_TRUE(direct.page->getPageDic()->isModified());
 
-    // The node keeps its own, and a change there is marked there.
+    // The node keeps its own resources. A change of those is marked at the node.
     auto* const above = objectAs<PDFDictionary>(direct.page->getOwnerParent()->getValueOf("/Resources"));
     EXPECT_FALSE(direct.page->getOwnerParent()->isModified());
     above->setValue("/B", 1);
@@ -161,7 +161,7 @@ TEST(Page, BlankOne) {
     EXPECT_EQ(page.getPagesIndex(), 0);
 }
 
-// Whatever is asked, there is no dictionary.
+// A page without a dictionary answers every question with nothing.
 TEST(Page, WithoutDictionary) {
     PDFDocument document;
     PDFPage page(&document, new PDFIndirect(9, 0, &document), 1, 1);

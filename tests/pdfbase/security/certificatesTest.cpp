@@ -100,7 +100,7 @@ TEST(Certificates, PdfBoxOpensOursAndWeOpenItsFiles) {
     writeFile(folder.file("certificate.pem"), holder.certificatePem());
     writeFile(folder.file("keys.p12"), makePkcs12(holder, "secret"));
 
-    // To print, and nothing else.
+    // The holder of the key may print, and nothing else.
     for (const int version : {4, 6}) {
         PDFEncrypt security;
         writeFile(folder.file("ours.pdf"),

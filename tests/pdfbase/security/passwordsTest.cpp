@@ -119,7 +119,7 @@ std::string askQpdf(const std::string& file, const std::string& password, const 
     return result.output;
 }
 
-// Decrypted by qpdf. Fails when qpdf finds anything wrong with the file.
+// The file as qpdf decrypts it. Fails when qpdf finds anything wrong.
 SmallPdf decryptWithQpdf(const std::string& file, const std::string& password) {
     const TemporaryFolder folder;
     writeFile(folder.file("ours.pdf"), file);
@@ -164,7 +164,8 @@ TEST(Passwords, OtherReadersOpenOurFiles) {
     }
 }
 
-// What was typed opens a document that was protected with its letters, and one with its bytes.
+// A typed password opens a document that was protected with its letters, and one that was protected with its
+// bytes.
 TEST(Passwords, AreTextsOrBytes) {
     const std::string umlauts = "\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC";
     const struct {

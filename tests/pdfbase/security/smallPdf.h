@@ -21,7 +21,7 @@ struct SmallPdf {
 
     // Hands the file's security to the handler, as a reader of documents does.
     void open(PDF_Base::PDFEncrypt& security) const;
-    // With every string and stream decrypted. Throws when one can't be a content of this document.
+    // The file with every string and stream decrypted. Throws when one can't be a content of this document.
     SmallPdf decrypted(const PDF_Base::PDFEncrypt& security) const;
     // The file with the security that the handler was asked for, as a writer of documents makes it.
     std::string write(PDF_Base::PDFEncrypt& security, int version = 4) const;

@@ -50,7 +50,7 @@ Pkcs7Owner signatureIn(const std::string& file, std::int64_t hole) {
     return Pkcs7Owner(PDF_Base::PKCSIO::readDer<PKCS7>(d2i_PKCS7, in, nullptr));
 }
 
-// A stream over a text whose reads end, or whose writes fail, at a given offset.
+// A stream over a text. A read gives at most `readable` bytes, and writes fail unless it is `writable`.
 class FaultyBuffer : public std::stringbuf {
 public:
     FaultyBuffer(const std::string& text, std::streamoff readable, bool writable)

@@ -94,7 +94,7 @@ TEST(CallbackStream, TellsFailuresAndStaysInItsBlock) {
     target.accepts = false;
     stream << 'x';
     EXPECT_FALSE(stream.finish());
-    // Insists on writing, past the stream's own state and with both kinds of access.
+    // The test goes on writing although the stream has failed, byte by byte and in blocks.
     const std::string rest = numbers(10000);
     stream << rest;
     EXPECT_TRUE(stream.bad());

@@ -14,7 +14,7 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// The shortest colour profile that is one.
+// The shortest valid colour profile.
 std::string colorProfile() {
     std::string profile(132, '\0');
     const auto put = [&](std::size_t at, const std::string& bytes) {
@@ -28,7 +28,7 @@ std::string colorProfile() {
     return profile;
 }
 
-// With these descriptions in its metadata.
+// A document for archives with these descriptions in its metadata.
 std::string archived(const std::string& descriptions, const std::string& date) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.header = "%PDF-1.4";
@@ -48,7 +48,7 @@ std::string archived(const std::string& descriptions, const std::string& date) {
     return pdf.build();
 }
 
-// The newest ones, with "DATE" in place of the date in /Info.
+// The newest metadata, with "DATE" in place of the date in /Info.
 std::string metadataOf(const std::string& file) {
     const std::size_t start = file.rfind("<?xpacket begin"), end = file.find("<?xpacket end", start);
     const std::size_t date = file.rfind("/ModDate (D:") + 12;

@@ -52,10 +52,10 @@ protected:
     PdfDigSigSub::WynWString putIntoPersonalStore(const TestIdentity& identity) const;  // its fingerprint
 
     Written add(const std::string& file, const SigningJob& job) const;
-    // By default the file with one more signature.
+    // The file with one more signature.
     std::string sign(const std::string& file, const char16_t* field = u"Signature",
                      const TestIdentity& signer = TestPki::signer()) const;
-    // With fields for later signatures.
+    // The file with these fields for later signatures.
     std::string withFields(const std::string& file, const std::vector<const char16_t*>& names) const;
     Written makeDummy(const std::string& file, const SigningJob& job, PdfDigSigSub::WynSignDataType type,
                       bool createField = true) const;

@@ -156,7 +156,8 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
                  {"is too long", padded(10000), -175},
                  {"is empty", "", -175},
                  {"is none", std::string(500, 'x'), -175},
-                 // Its last byte may be a zero, which the room behind it gives back.
+                 // Half of the signature is missing. If it were only the last byte, that could be a zero, and
+                 // zeros fill the room behind the signature.
                  {"is cut off", signature.substr(0, signature.size() / 2), -175},
                  {"is that of another document",
                   sign(makeDummy(withFields(plain, {u"Other"}), job, WYN_DATA_CADES).bytes), -175}};
@@ -354,7 +355,7 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     expectValid(add(plain, job), true);
     EXPECT_EQ(largeServer.requests().size(), 2U);  // only then is its size known
 
-    // The signer's chain, and a time stamp that comes later.
+    // The signature comes with the signer's chain, and gets a time stamp later.
     job.certificate.certDefine.filePath = std::u16string(signerPath.begin(), signerPath.end()).c_str();
     job.settings.addCert = 1;
     job.settings.timestampType = 0;
@@ -362,7 +363,7 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     expectValid(chained, false);
     expectValid(addTimeStamp(chained.bytes, chainServer.address()), true);
 
-    // The same when somebody else signs.
+    // The same holds when somebody else makes the signature.
     const std::string der = signer.certificateDer();
     const std::string digits = quillmark::hexText(
         {reinterpret_cast<const unsigned char*>(der.data()), der.size()}, quillmark::HexCase::upper);

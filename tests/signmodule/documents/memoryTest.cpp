@@ -31,7 +31,7 @@ bool isRefused() {
     return refused;
 }
 
-// Before anything else uses libcrypto, or it keeps its own functions.
+// This comes before anything else uses libcrypto, which would otherwise keep its own functions.
 const bool isCryptoWatched =
     CRYPTO_set_mem_functions(
         [](std::size_t size, const char*, int) { return isRefused() ? nullptr : std::malloc(size); },
@@ -113,7 +113,7 @@ TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
             output.str({});
             input = std::istringstream(once);
 #ifdef __SANITIZE_ADDRESS__
-            // Objects that were just made may be lost with the failure: this asks about the answers.
+            // Objects that were just made may be lost with the failure. This test is only about the answers.
             const __lsan::ScopedDisabler losses;
 #endif
             allocationsUntilFailure = number;

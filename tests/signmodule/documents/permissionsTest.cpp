@@ -23,7 +23,7 @@ std::string hexString(const std::string& bytes) {
 }
 
 // An empty signature field "Customer" in a document that opens without a password, with exactly this /P.
-// Tools correct it.
+// Other tools would correct the value, so the file is made here.
 std::string formWith(int revision, std::int32_t permissions) {
     const int version = revision - 1;
     PDF_Base::PasswordEntries entries{.revision = revision,

@@ -99,7 +99,8 @@ TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
     EXPECT_EQ(verify(twice.bytes, 2, "user"), WYN_VERIFY_VALID);
     EXPECT_EQ(verify(twice.bytes, 2, "wrong"), WYN_VERIFY_ERROR);
 
-    // The owner's password alone opens it. Another one for users can't be had, but a setting may name one.
+    // The owner's password is enough to sign again. Asking for another user password is an error, because a
+    // signed document can't get one. When only a stored setting asks for it, there is a warning.
     second.output.setUserPasswd(u"");
     EXPECT_EQ(add(once.bytes, second).code, 0);
     second.output.setUserPasswd(u"new");

@@ -20,7 +20,7 @@ namespace {
 
 using VerifyDocuments = Documents;
 
-// Numbers of the first /ByteRange, in place.
+// The file with these numbers in its first /ByteRange. All else stays in its place.
 std::string withRange(std::string file, const std::array<std::int64_t, 4>& numbers) {
     const std::size_t start = file.find("/ByteRange");
     const std::size_t end = file.find(']', start) + 1;
@@ -140,7 +140,7 @@ TEST_F(VerifyDocuments, LookAtEverySignature) {
     twice[once.size() + 5] ^= 1;
     EXPECT_EQ(verify(twice, 1), WYN_VERIFY_MODIFIED);
 
-    // The same with a signature that cannot even be read.
+    // A signature that cannot even be read is noticed, too.
     for (const auto& [name, replacement] :
          {std::pair("/Contents <", "/Contenta <"), {"/Filter", "/Filtes"}}) {
         std::string broken = add(once, job).bytes;
@@ -149,7 +149,7 @@ TEST_F(VerifyDocuments, LookAtEverySignature) {
     }
 }
 
-// Nobody is trusted then, and the verdict alone would tell of a forgery.
+// When a store can't be read, nobody is trusted. The verdict alone would then look like that on a forgery.
 TEST_F(VerifyDocuments, TellWhichStoreCantBeRead) {
     const std::string file = sign(plain), store = stores.folder.file("ROOT");
     const auto reason = [this] { return WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(); };

@@ -27,7 +27,7 @@ protected:
     std::string file = home + "WynSettings.xml";
     WynModuleImpl module;
 
-    // The settings file in the user's folder, and what loading it gives.
+    // Writes the settings file of the user, and loads it.
     WynErrCode load(const std::string& content) {
         std::filesystem::create_directories(home);
         writeFile(file, content);
@@ -230,7 +230,7 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     EXPECT_FALSE(std::filesystem::exists(file + ".bak"));
     const std::string good = readFile(file);
 
-    // A damaged or foreign one is put aside when it is replaced.
+    // A damaged or foreign file is put aside when it is replaced.
     for (const char* damaged : {"<wyn-config", "<other/>"}) {
         EXPECT_EQ(load(damaged), WYN_ERROR_LOAD_SETTINGS);
         EXPECT_EQ(module.getErrorMessage(), u"Cannot open setting file.");
@@ -312,7 +312,7 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
 }
 
-// A later version may have written it, or somebody for his office.
+// Unknown entries may come from a later version, or from somebody who has added them for his office.
 TEST_F(Settings, KeepWhatTheyDoNotKnow) {
     const std::string added = " note='for the &lt;office&gt;'";
     const std::string more = "<later when='2030'>text<one/>more<two" + added + "/></later>";

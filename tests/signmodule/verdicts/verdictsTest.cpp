@@ -35,7 +35,7 @@ struct Expected {
 
 class Verdicts : public Documents {
 protected:
-    // From the report, which the single operations have to agree with.
+    // The verdicts of the report. The single operations have to agree with them.
     Expected judge(const std::string& file, unsigned int flags = WYN_VERIFY_TRUST) const {
         std::istringstream input(file);
         const DocumentReport report = module.examine(input, flags, nullptr, nullptr);
@@ -96,7 +96,7 @@ Make by(std::vector<TestSigner> signers, Content kind = Content::DETACHED) {
     };
 }
 
-// A place for a value over all bytes but the hole, filled by the signer.
+// Signs all bytes of the file but the hole.
 void signWhole(SignedFile& file) {
     const long hole = static_cast<long>(file.hole), rest = hole + static_cast<long>(holeSize);
     file.signRanges({0, hole, rest, static_cast<long>(file.bytes.size()) - rest});
@@ -109,8 +109,8 @@ std::string withHidden(const SignedFile& file, const std::string& bytes) {
     return changed.replace(file.hole + holeSize - 1 - digits.size(), digits.size(), digits);
 }
 
-// A signature with another certificate in place of the signer's, and another value if there is one: neither
-// is signed.
+// A signature with another certificate in place of the signer's, and with another value when one is given.
+// Both can be exchanged because neither is signed.
 std::string withCertificate(const std::string& signedData, const TestIdentity& other,
                             const std::string& value = {}) {
     const auto* start = reinterpret_cast<const unsigned char*>(signedData.data());
@@ -176,7 +176,7 @@ quillmark::KeyOwner dsaKeyFrom(unsigned long number, bool isLarger = false) {
     return quillmark::KeyOwner(key);
 }
 
-// Another certificate over the key.
+// Another certificate for the same key.
 TestIdentity twinOf(EVP_PKEY* key) {
     TestIdentity twin =
         issueCertificate({.subject = {{"CN", "Twin"}}, .issuer = &TestPki::intermediate(), .curve = "P-256"});
@@ -315,19 +315,19 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     }
 }
 
-// Nobody needs to know the private key of either.
+// Both keys are made to fit a value that is there already. Nobody needs to know their private halves.
 TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
     for (const bool isLarger : {false, true}) {
         const std::string file = signedWith([&](const std::string& content) {
-            // With it, this value fits every text.
+            // With this key, the value fits every text.
             const TestIdentity other = twinOf(dsaKeyFrom(1, isLarger).get());
             return withCertificate(by({{TestPki::signer()}})(content), other, "\x30\6\2\1\1\2\1\1");
         });
         EXPECT_EQ(judge(file).signature, WYN_VERIFY_INVALID);
     }
 
-    // The cube of an RSA value, less what the signer would have to sign with a larger key, is the number of
-    // that key.
+    // An RSA key with the exponent 3 is made to fit the value of an honest signature. Its modulus is the cube
+    // of the value, less the number that stands for the signed text.
     const quillmark::CryptoOwner<BN_CTX, BN_CTX_free> room(BN_CTX_new());
     const auto numberFrom = [](std::span<const unsigned char> bytes) {
         return quillmark::BignumOwner(BN_bin2bn(bytes.data(), static_cast<int>(bytes.size()), nullptr));
@@ -365,7 +365,7 @@ TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
     EXPECT_EQ(judge(forged).signature, WYN_VERIFY_INVALID);
 }
 
-// Such keys sign the attributes themselves instead of their digest.
+// Edwards keys sign the attributes themselves instead of their digest.
 TEST_F(Verdicts, OnEdwardsKeys) {
     const auto signedBy = [](EVP_PKEY* key, const std::function<std::string(const std::string&)>& value) {
         return signedWith([&](const std::string& content) {
@@ -405,7 +405,7 @@ TEST_F(Verdicts, OnEdwardsKeys) {
               WYN_VERIFY_INVALID);
 }
 
-// Nobody signs what stands in the hole, and some notes show the text of another object.
+// Nobody signs what stands in the hole, but a note can show the text of another object, and so also this one.
 TEST_F(Verdicts, OnNotesThatShowTheValue) {
     const struct {
         const char* what;
@@ -493,7 +493,7 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
     EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_INVALID);
 }
 
-// Long forms have thousands of them.
+// Long forms have thousands of fields.
 TEST_F(Verdicts, OnSignaturesThatNameManyFields) {
     std::string names;
     for (int number = 0; number < 5000; ++number) {
@@ -540,7 +540,7 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
             SignedFile file = beginningWith(start + "\nendstream\nendobj\n", rest);
             SigningJob job(certificateOf(TestPki::signer()));
             job.settings.signType = 1;  // with SHA-1
-            // Such a start isn't kept.
+            // When we sign a file with such a start, we change the start.
             EXPECT_EQ(add(file.bytes, job).bytes.starts_with(file.bytes), isChanged);
             file.sign();
             EXPECT_EQ(judge(file.bytes).signature, isChanged ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
@@ -643,7 +643,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // Behind the references, as far as the hole is long: there they lie in a file without it.
+    // A text behind the references, by as much as the hole is long. In the file without the hole, it stands
+    // where the references are looked for.
     const auto withSecondReferences = [](const std::string& text) {
         SignedFile file;
         file.addField();
@@ -781,7 +782,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(file).signature, verdict) << rule << ": " << what;
     }
 
-    // "isOtherFile", too: references that are damaged here, but sound in a file without the value.
+    // The rule "isOtherFile", too: references that are damaged here, but sound in a file without the value.
     for (const auto& [difference, verdict] : {std::pair(3, valid), {-static_cast<int>(holeSize), invalid}}) {
         std::istringstream input(withReferencesAt(difference));
         EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), verdict) << difference;
@@ -821,7 +822,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     EXPECT_EQ(module.signatureVerify(twice, 1, nullptr, nullptr), modified);
     EXPECT_EQ(module.signatureVerify(twice, 2, nullptr, nullptr), invalid);
 
-    // Or delete both.
+    // Somebody may also delete the contents together with their length.
     SignedFile deleted;
     deleted.bytes = pages.build(PdfBuilder::XREF_STREAM);
     deleted.sign();
@@ -975,7 +976,7 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
                   Expected())
             << date;
     }
-    // Nobody calls an address for a stranger.
+    // Servers are only asked about certificates that lead to a trusted root.
     const std::size_t requests = lists.requests().size();
     EXPECT_EQ(judge(signedWith(by({{unknown}}), claims), asked).certificate, WYN_CERT_UNTRUSTED);
     for (const TestIdentity* const signer : {&unknown, &nowhere}) {
@@ -1012,7 +1013,7 @@ TEST_F(Verdicts, OnAuthoritiesThatWereCertifiedAgain) {
               WYN_CERT_REVOKED_CRL);
     EXPECT_EQ(verdictWith({superseded}), WYN_CERT_VALID);
 
-    // A new signature passes on the good one.
+    // A new signature brings along the certificate that wasn't revoked.
     SigningJob job(certificateOf(signer));
     job.flags = WYN_VERIFY_TRUST | WYN_VERIFY_CRL;
     job.settings.addCert = 1;
@@ -1105,7 +1106,7 @@ TEST_F(Verdicts, OnFieldsInAllPlaces) {
         char& color = file.bytes[file.bytes.find("0.5 g") + 2];
         color = '6';
         EXPECT_EQ(judge(file.bytes).signature, isFound ? WYN_VERIFY_INVALID : expected.signature);
-        // Signing again keeps it.
+        // The signature stays valid when somebody else signs, too.
         color = '5';
         if (isFound) {
             EXPECT_EQ(verifyAll(sign(file.bytes, u"Second")), WYN_VERIFY_MODIFIED);
@@ -1123,7 +1124,8 @@ TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
     EXPECT_EQ(module.allVerify(input, 0, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_TRUE(module.examine(input, 0, nullptr, nullptr).hasUnreadableSignature);
 
-    // Neither is a signature, but libcrypto would need half a second to see it when keys are on such a curve.
+    // Neither value is a signature. libcrypto would need half a second to see that when a key is on a curve
+    // over such a field.
     for (const auto& [endOfPrime, expected] :
          {std::pair('\1', WYN_VERIFY_ERROR), {'\3', WYN_VERIFY_INVALID}}) {
         const std::string prime = '\x1F' + std::string(81, '\0') + endOfPrime;
@@ -1194,7 +1196,7 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     }
 }
 
-// Each is compared with what stands around the hole.
+// Each value is compared with what stands around the hole.
 TEST_F(Verdicts, OnManyValuesForOneHole) {
     const HurriedClock clock(100);
     constexpr int count = 20;
@@ -1221,7 +1223,7 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
     }
 }
 
-// Each covers the whole file.
+// Each signature covers the whole file.
 TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     const HurriedClock clock(25);
     constexpr int count = 100;
