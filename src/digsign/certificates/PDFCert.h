@@ -46,24 +46,25 @@ public:
 
     // Makes a new key and a certificate signed with it, valid from now on. `nameOids` are the types of the
     // name's entries as numeric OIDs; entries of unknown types are left out. `subjectAltName` is as in a
-    // configuration of the openssl program, for example "email:someone@example.com", or empty. `keyType`: 1
-    // 2048 bits, 2 4096 bits, any other 1024. `keyUsage`: 1 nonRepudiation and dataEncipherment, 2
-    // digitalSignature as well, any other nonRepudiation and digitalSignature.
+    // configuration of the openssl program, for example "email:someone@example.com", or empty. `keyType` 1
+    // makes a key of 2048 bits, 2 one of 4096 bits, any other value one of 1024 bits. `keyUsage` 1 permits
+    // nonRepudiation and dataEncipherment, 2 these two and digitalSignature, any other value nonRepudiation
+    // and digitalSignature.
     bool generate(long serial, long validityDays, std::vector<std::string>& nameOids,
                   std::vector<std::string>& nameValues, const std::string& subjectAltName, int keyType,
                   int keyUsage);
 
-    // Whether the date lies in the validity period. YYYYMMDDHHMMSS in UTC, or with a zone as in "+0900"; null
-    // or unreadable means now.
+    // Whether the date lies in the validity period. `date` is YYYYMMDDHHMMSS, in UTC or with a zone such as
+    // "+0900" behind it. Null and unreadable dates mean now.
     bool isValid(const char* date);
 
     // Whether the certificate is not revoked. False also when that could not be found out: see getValid().
-    // All pointers may be null: the folder of the CRL cache, the comma-separated list of LDAP servers, the
-    // issuer, and `chain`, which is searched for the authority that has certified the issuer: lists may be
-    // signed by other keys of the issuer that the same authority has certified. Bit 0 of `fetchFlags`: no
-    // LDAP; bit 1: the date is that of a time stamp that this certificate signed, so it is judged as of now,
-    // but a later revocation without harm to the key doesn't count; bit 2: lists of the cache don't count,
-    // but newer ones replace them.
+    // All pointers may be null. `directoryServers` are LDAP servers, separated by commas. `chain` is searched
+    // for the authority that has certified the issuer: this authority may have certified other keys of the
+    // issuer, which may sign lists, too. The bits of `fetchFlags`: bit 0 forbids LDAP. Bit 1 says that `date`
+    // is that of a time stamp that this certificate signed: the certificate is judged as of now, but a later
+    // revocation without harm to the key doesn't count. Bit 2 says that lists of the cache don't count, but
+    // are replaced by newer ones.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 
@@ -79,11 +80,11 @@ public:
     bool maySign() const;
 
     // Finds the issuers among `extraCerts`, the other certificates of the PKCS#12 file that this one is from,
-    // and in the stores. Judges the chain: 0 incomplete or a member not valid (or revoked, when asked), 1
-    // complete, 2 complete and the top is a trusted root. `chain` receives what was found, this certificate
-    // first. Revocation is asked only below a trusted root; elsewhere it counts as unknown. When the
-    // certificate of an authority was revoked without harm to its key, another certificate for this key may
-    // take its place.
+    // and in the stores. Returns 0 when the chain is incomplete or has a member that isn't valid (or is
+    // revoked, if that is to be checked), 1 when it is complete, 2 when it also ends at a trusted root.
+    // `chain` receives what was found, this certificate first. Revocation is asked only below a trusted root;
+    // elsewhere it counts as unknown. When the certificate of an authority was revoked without harm to its
+    // key, another certificate for this key may take its place.
     int getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                  const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                  int ocspNoNonce) const;
@@ -107,7 +108,8 @@ public:
     bool getSubjectAlt(std::vector<std::string>& names, std::vector<std::string>& values) const;
     bool getIssuerAlt(std::vector<std::string>& names, std::vector<std::string>& values) const;
 
-    // "CN" and "commonName" for "2.5.4.3"; "UNDEF" and "undefined" for an unknown OID.
+    // Gives the names of an OID: "CN" and "commonName" for "2.5.4.3", "UNDEF" and "undefined" for an unknown
+    // one.
     void getOidName(const std::string& oid, std::string& shortName, std::string& longName) const;
 
     // Shows the certificate in the dialog that the application brings; nothing happens without one (see
@@ -118,7 +120,7 @@ private:
     friend class PDFCertImpl;
     friend class PDFCertWinImpl;
 
-    // Never null.
+    // Both pointers are never null.
     TrelCommon::LxPtr<PDFCertImpl> certificate_;
     TrelCommon::LxPtr<PDFCertWinImpl> context_;
 };

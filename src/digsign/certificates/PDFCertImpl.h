@@ -23,7 +23,7 @@ public:
     quillmark::X509Owner certificate;
     quillmark::KeyOwner key;
     quillmark::X509StackOwner extraCertificates;  // the other certificates of a PKCS#12 container
-    int revocationSource = 0;                     // PDFCert::getValid()
+    int revocationSource = 0;                     // the result of PDFCert::getValid()
 };
 
 // The DER encoding of a certificate that was loaded or found in a store. Empty for one that generate() made.

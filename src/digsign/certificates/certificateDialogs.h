@@ -17,8 +17,8 @@ struct CertificateDialogs {
     void (*view)(const PDFCert& certificate, void* parentWindow) = nullptr;
 
     // Returns the index of the chosen certificate; nothing when the user cancels. Where `title` or `prompt`
-    // is empty, the dialog shows a text of its own. `hiddenColumns`: 1 issued to, 2 issued by, 4 purpose, 8
-    // friendly name, 16 location, 32 expiration.
+    // is empty, the dialog shows a text of its own. `hiddenColumns` is the sum of the columns to hide: 1
+    // issued to, 2 issued by, 4 purpose, 8 friendly name, 16 location, 32 expiration.
     std::optional<std::size_t> (*select)(const std::vector<PDFCert>& certificates,
                                          const std::u16string& title, const std::u16string& prompt,
                                          int hiddenColumns, void* parentWindow) = nullptr;

@@ -64,8 +64,8 @@ std::u16string entryOf(const X509* certificate, int type) {
     return quillmark::lastTextOf(X509_get_subject_name(certificate), type);
 }
 
-// Whether the name in `mailbox` is an e-mail address of `owner`: certificates for mail may name their owner
-// so.
+// Whether the name in `mailbox` is an e-mail address of `owner`: certificates for mail may give an address in
+// place of their owner's name.
 bool isReachedAs(X509* owner, const X509* mailbox) {
     std::string name;
     PDF_Base::ownerName(reinterpret_cast<CryptoHandle>(mailbox)).toUTF8String(name);
@@ -79,7 +79,8 @@ bool isSamePerson(X509* one, X509* other) {
         const icu::UnicodeString name = comparableName(one);
         return !name.isEmpty() && name == comparableName(other);
     };
-    // The number counts only in names without an organisation, where it belongs to the person.
+    // The serial number in a name counts only when the name has no organisation: then it belongs to the
+    // person.
     const auto haveSameNumber = [&] {
         const std::u16string number = entryOf(one, NID_serialNumber);
         return !number.empty() && number == entryOf(other, NID_serialNumber) &&

@@ -12,7 +12,7 @@ struct ServerLimits {
     std::chrono::milliseconds revocation;  // OCSP and CRLs, in one verification together
 };
 
-// One record for the process. Tests put shorter limits into it; nothing else changes it.
+// The limits of this process. Only tests change them, to shorter ones.
 PDFSIGNER_EXPORT ServerLimits& serverLimits();
 
 }  // namespace PDF_DigSign

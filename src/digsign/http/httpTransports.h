@@ -20,7 +20,7 @@ using Bytes = std::vector<unsigned char>;
 
 class PDFSIGNER_EXPORT HttpConnect {
 public:
-    // Notes the address and sends nothing yet. -2001 bad address, -1001 out of memory.
+    // Notes the address and sends nothing yet. Failures: -2001 bad address, -1001 out of memory.
     int open(const std::string& url);
     void reset();
     const std::string& lastError() const { return lastError_; }
@@ -36,8 +36,9 @@ public:
     explicit HttpWinInet(const quillmark::HttpLimits& limits, bool staysWithServer = false)
         : limits_(limits), staysWithServer_(staysWithServer) {}
 
-    // Sends a POST, or a GET when the body is empty. -2002 not open, -1005 no connection, -2005 status other
-    // than 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits among them.
+    // Sends a POST, or a GET when the body is empty. Failures: -2002 not open, -1005 no connection, -2005
+    // status other than 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits
+    // among them.
     int request(const Bytes& body, Bytes& response, const std::string& headers);
     // Why the last request failed, for people.
     const std::string& failureText() const { return failureText_; }
@@ -52,10 +53,10 @@ class PDFSIGNER_EXPORT HttpSocket {
 public:
     explicit HttpSocket(const quillmark::HttpLimits& limits) : limits_(limits) {}
 
-    // Looks up the host. -2001 bad address, -1003 https, -1004 unknown host.
+    // Looks up the host. Failures: -2001 bad address, -1003 https, -1004 unknown host.
     int open(const std::string& url);
-    // Sends a POST. -2002 not open, -1006 no connection, -2004 cut off, too slow or too large, -1002 no
-    // Content-Length or 0, -1001 status other than 200.
+    // Sends a POST. Failures: -2002 not open, -1006 no connection, -2004 cut off, too slow or too large,
+    // -1002 no Content-Length or 0, -1001 status other than 200.
     int request(const char* headers, const Bytes& body, Bytes& response);
     void reset();
 

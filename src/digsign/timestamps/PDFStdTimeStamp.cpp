@@ -44,8 +44,8 @@ PDFStdTimeStamp::PDFStdTimeStamp(const std::string& url, const std::string& user
     : TimeStamp(hashType), impl_(std::make_shared<PDFStdTimeStampImpl>(url, userId, password, hashType)) {
     quillmark::startCrypto();
 }
-// The base is copied by assignment, which keeps the hash type: its copy constructor would ask for digests
-// that the settings refuse.
+// The base class is copied by assignment, which keeps the hash type. Its copy constructor doesn't: signatures
+// would then ask for digests of a size that LeImplementts() refuses.
 PDFStdTimeStamp::PDFStdTimeStamp(const PDFStdTimeStamp& other) : TimeStamp(), impl_(other.impl_) {
     TimeStamp::operator=(other);
 }
@@ -98,7 +98,8 @@ std::vector<PDFCert> PDFStdTimeStamp::certificates() const {
     return certificatesIn(impl_->token);
 }
 
-// Sends a digest of the size that LeImplementts() doesn't use, and no credentials.
+// Sends no credentials. The digest has 64 bytes for hash type 1 and 20 for all others, unlike in
+// LeImplementts().
 void PDFStdTimeStamp::OnImplementts() const {
     constexpr const char* file = "response.tsr";
     std::remove(file);

@@ -23,12 +23,13 @@ public:
 
     void OnImplementts()
         const override;  // tries the server: its token goes to "response.tsr" in the current folder
-    // False without any request when digest or nonce have not the right size.
+    // Returns false, without asking the server, when the digest has the wrong size or the nonce has less than
+    // 8 bytes.
     bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                        const std::vector<unsigned char>& digest,
                        const std::vector<unsigned char>& nonce) const override;
     std::string failure() const override;
-    std::string warning() const override;  // no server is asked
+    std::string warning() const override;  // finds out without asking a server
     virtual ~PDFStdTimeStamp();
 
     std::vector<PDFCert> certificates() const;  // the certificates in the last token, the authority's first

@@ -23,9 +23,9 @@ std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> dige
                                                  std::vector<unsigned char> nonce, const char* address,
                                                  const char* credentials, std::string& failure);
 
-// Copies the token of a server's reply to `output` and gives its length. -1 the reply is no SEQUENCE, -2 the
-// status is malformed or not "granted", -3 the token exceeds the capacity, -9 the reply ends before or in the
-// token. Does not look into the token.
+// Copies the token of a server's reply to `output` and gives its length. Failures: -1 the reply is no
+// SEQUENCE, -2 the status is malformed or not "granted", -3 the token exceeds the capacity, -9 the reply ends
+// before or in the token. Does not look into the token.
 PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
                                          unsigned char* output, std::size_t capacity);
 

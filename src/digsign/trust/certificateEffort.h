@@ -8,8 +8,8 @@ namespace PDF_DigSign {
 
 // A limit for what all certificates of one verification may cost together: strangers chose the certificates
 // and the servers that they name. While a CertificateEffort exists, it counts the work that its thread does
-// on certificates. Another one that is made meanwhile shares its limits. Without any, each question has
-// limits of its own.
+// on certificates. A second CertificateEffort that is made meanwhile shares the limits of the first. When
+// there is none, each question has limits of its own.
 class PDFSIGNER_EXPORT CertificateEffort {
 public:
     CertificateEffort();

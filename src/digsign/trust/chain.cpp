@@ -86,7 +86,8 @@ bool meetsPolicies(const std::vector<Step>& way) {
     if (!areConstrained) {
         return true;
     }
-    // libcrypto sorts all policies anew for each of them. Those of honest chains have a few kilobytes.
+    // libcrypto sorts all policies anew for each of them. The policies of an honest chain have a few
+    // kilobytes.
     constexpr std::int64_t largestPolicies = 32'000;
     if (size > largestPolicies) {
         return false;
@@ -167,8 +168,8 @@ private:
         return kind == byConstraints || (kind != 0 && verdictOfRoot(*certificate) != 0);
     }
 
-    // All known certificates with this name, those of roots first: another authority may have certified the
-    // same key, and revoked that certificate.
+    // All known certificates with this name. Those of roots come first, because another authority may have
+    // certified the same key and revoked that certificate later.
     std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
         std::vector<X509Owner> issuers;
         for (const X509Owner& candidate : candidates_) {

@@ -173,7 +173,7 @@ struct IssuerLists {
 
     // Whether the responder's own certificate isn't revoked. When it names no lists, it is looked up in the
     // lists for the certificate in question. When no list can be fetched, somebody may be withholding it:
-    // then the responder's answer counts only if it is a warning.
+    // then the responder's answer counts only if it isn't "good".
     bool trust(const X509& responder, OcspAnswer answer, const RevocationSources& ofCertificate) const {
         const RevocationSources own = listsOf(responder, servers);
         const RevocationSources& lists = own.areNamed ? own : ofCertificate;
@@ -224,7 +224,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
             askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time, deputy);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists))) {
             source = fromOcsp;
-            if (answer == OcspAnswer::revokedOrUnknown) {  // a kept list may not know it yet
+            if (answer == OcspAnswer::revokedOrUnknown) {  // lists in the cache may not know of it yet
                 std::ranges::for_each(lists.addresses, [&](const auto& address) { cache.expire(address); });
             }
             return answer == OcspAnswer::good;

@@ -27,7 +27,7 @@ namespace {
 
 constexpr auto longestKept = std::chrono::hours(6);
 
-// A list that states no end counts for a month only: nobody could tell an old one from the last one.
+// A list that states no end counts for a month only: nobody could tell an old list from the newest one.
 bool isOutdated(const X509_CRL& list) {
     constexpr std::int64_t longestWithoutEnd = 31 * 24 * 60 * 60;
     const ASN1_TIME* nextUpdate = X509_CRL_get0_nextUpdate(&list);
@@ -256,7 +256,7 @@ bool readEntries(std::string_view entries, RevocationList& list) {
     return true;
 }
 
-// Whether the absence of the certificate from this list means anything.
+// Whether this list would name the certificate if it were revoked.
 bool covers(const X509_CRL& list, const X509& certificate) {
     // An authority may use its key under several names, each with serial numbers of its own.
     if (X509_NAME_cmp(X509_CRL_get_issuer(&list), X509_get_issuer_name(&certificate)) != 0 ||
@@ -403,8 +403,8 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
     }
     const X509_CRL& list = *known.head;
     const auto& date = time.date;
-    // When the authority has expired, its last list still tells what happened before that was made. An old
-    // list of any other authority may hide a theft of a key that was discovered later.
+    // When the authority has expired, its last list still tells what happened before the list was made. An
+    // old list of any other authority may hide a theft of a key that was discovered later.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date &&
                                                    X509_cmp_current_time(X509_get0_notAfter(&issuer)) < 0);

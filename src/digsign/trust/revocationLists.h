@@ -40,8 +40,8 @@ public:
     // one.
     RevocationList find(const std::string& address, const X509& issuer) const;
     // Puts the list that a server has sent in the place of an older one, and returns both, the newer one
-    // first. A list without a signature by this key of the issuer may be signed with another key of his: it
-    // replaces a list with a good signature only when that is outdated.
+    // first. A list that this key of the issuer hasn't signed may be signed with another of the issuer's
+    // keys. Such a list replaces one with a good signature only when the good one is outdated.
     std::vector<RevocationList> keep(const std::string& address, RevocationList sent,
                                      const X509& issuer) const;
     // Lets find() pass over the kept list. The file stays, so that no older list replaces it.
@@ -67,8 +67,8 @@ enum class ListVerdict { useless, notRevoked, revoked };
 // Whether the list states its own address, and the certificate names this address for its lists.
 bool isPlacedFor(const X509& certificate, const X509_CRL& list);
 
-// Whether the certificate is revoked, or was at that time. The list is `useless` when it is outdated, or
-// isn't complete for such certificates.
+// Whether the certificate is revoked, or was revoked at the given time. The list is `useless` when it is
+// outdated, or isn't complete for such certificates.
 ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,
                    const RevocationTime& time);
 

@@ -100,7 +100,7 @@ bool Revocation::countsAt(const RevocationTime& time) const {
 RevocationSources respondersOf(const X509& certificate) {
     constexpr std::string_view ocsp = "\x06\x08\x2B\x06\x01\x05\x05\x07\x30\x01";
     RevocationSources result;
-    // There should be one such extension, but some authorities write two.
+    // A certificate should have one extension with these addresses, but some authorities write two.
     for (int place = -1; (place = X509_get_ext_by_NID(&certificate, NID_info_access, place)) >= 0;) {
         X509_EXTENSION* const extension = X509_get_ext(&certificate, place);
         const std::string content = quillmark::copyOfAsn1(X509_EXTENSION_get_data(extension));

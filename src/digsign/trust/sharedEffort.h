@@ -36,7 +36,8 @@ struct SharedEffort {
     const quillmark::OwnCertificates& ownCertificates();  // as they were at the first call
 
     TimeAllowance computing{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(2)};
-    // The time for chains includes what is free in `computing`.
+    // The limit for searching chains. It also counts the first moments of each search, which are free in
+    // `computing`.
     TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
     // How many bytes of revocation lists may still be read. The last list is read whole, even if it has more.

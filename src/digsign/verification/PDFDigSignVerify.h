@@ -54,14 +54,14 @@ public:
     std::string getSignedDate() const;  // YYYYMMDDHHMMSSZ, as the signer's computer had it
     // Appends the certificates that the signature carries, the signer's own first.
     bool getCerts(std::vector<PDFCert>& certificates) const;
-    // False when the signature neither certifies the document nor locks fields. `permission` 0: not
-    // certifying.
+    // False when the signature neither certifies the document nor locks fields. `permission` is 0 when it
+    // doesn't certify.
     bool getPermission(PDF_Acroform::PL_VerifyDocPerm& permission, bool& locksFields) const;
 
     // Whether the signature has a time stamp, or is one itself.
     bool getHasTimeStamp() const;
-    // 0 valid; 1 not valid, or not made by a time-stamping authority; 2 made for another signature; 3 could
-    // not be checked.
+    // The verdict on the time stamp: 0 valid; 1 not valid, or not made by a time-stamping authority; 2 made
+    // for another signature; 3 could not be checked.
     [[nodiscard]] int verifyTimeStamp() const;
     [[nodiscard]] bool getTimeStampToken(std::ostream& out) const;
     std::string getTimeStampDate() const;

@@ -62,8 +62,8 @@ public:
 
     // --- sign. Null pointers mean "none"; flags are WynVerifyFlags for the signer's certificate.
 
-    // Makes the fields, signs the named one, and applies the output setting. Without a name or `signInfo`, or
-    // with signType 0, nothing is signed.
+    // Makes the fields, signs the field `fieldName`, and applies the output setting. When only one field is
+    // made, it is signed even without `fieldName`. Without `signInfo`, or with signType 0, nothing is signed.
     WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,
                          const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;
@@ -105,7 +105,7 @@ public:
     WynErrCode getDocVersionPdf(std::istream& input, std::ostream& output, int version, const char* password,
                                 const WynCertInfo* key) const;
 
-    // --- inspect. A number that was asked for is returned in place of 0.
+    // --- inspect. Functions that find out a number return it in place of WYN_SUCCESS.
 
     WynErrCode getFieldNames(std::istream& input, WynNamesSet& names, const char* password,
                              const WynCertInfo* key) const;

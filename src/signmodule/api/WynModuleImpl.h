@@ -54,7 +54,7 @@ public:
     // After this call makeEmbed() accepts only signatures by the owner of this X.509 certificate.
     void expectSigner(const WynCertDefine& signer) { expectedSigner_ = signer; }
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
-    // Keep the text for the result, and return the result.
+    // Each of these functions keeps the text for the result, and returns the result.
     WynErrCode setErrorMessage(WynErrCode code);
     WynVerifyResult setErrorMessage(WynVerifyResult result);
     WynCertResult setErrorMessage(WynCertResult result);
@@ -73,7 +73,8 @@ public:
     // Writes incomplete settings, too, and then returns the error of the last one.
     WynErrCode save();
     WynErrCode saveCheck();  // returns the error of the first incomplete setting
-    // What to ask the user about before saving. saveCheck() also reports settings that nobody uses.
+    // The gaps in the settings that the user should be asked about before saving. saveCheck() also reports
+    // gaps in settings that nobody uses.
     std::vector<WynErrCode> findForgotten() const;
     // Paths of the settings files and of the keys, certificates and pictures that settings name, in UTF-8.
     // Nothing else may be written to them.

@@ -50,7 +50,8 @@ private:
     std::string backup_;
 };
 
-// A lock on a folder: only one program at a time compares a file in it with what it knows, and writes it.
+// A lock on a folder, so that only one program at a time saves settings there. Others wait for a second at
+// most.
 class FolderLock {
 public:
     explicit FolderLock(const std::filesystem::path& folder)

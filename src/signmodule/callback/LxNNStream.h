@@ -22,7 +22,7 @@ public:
 protected:
     int_type underflow() override;
     int_type overflow(int_type character) override;
-    // Only tells the number of bytes written so far; the position can't be changed.
+    // Tells the number of bytes written so far. The position can't be changed.
     pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
                      std::ios_base::openmode which) override;
 

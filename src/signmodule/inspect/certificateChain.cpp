@@ -70,7 +70,7 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
         return {ChainState::BROKEN};
     }
     // No server is asked below an untrusted root: a stranger's certificate must not make us call any address.
-    // When the caller accepts such roots but wants to know about revocation, that stays unknown if the
+    // When the caller accepts such roots but wants to know about revocation, the answer is "unknown" if the
     // certificates name servers for it.
     if (verdict != QMPlexaCP::CHAIN_TRUSTED) {
         const bool needsRevocation = (checks.flags & WYN_VERIFY_CRL) && !(checks.flags & WYN_VERIFY_TRUST);

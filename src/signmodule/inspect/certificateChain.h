@@ -35,8 +35,8 @@ enum class ChainOf { SIGNER, TIME_STAMPER };
 
 // Judges the certificate and its issuers at `date`, or as of now when it is null. A time stamper is judged as
 // of now; `date` is then the time of his stamp. `others` may hold issuers, and so may the PKCS#12 file that
-// the certificate is from. When something is wrong, the member nearest to the certificate tells what. A
-// signer whose certificate is for other purposes has a broken chain.
+// the certificate is from. When several members are faulty, the state is that of the one nearest to the
+// certificate. A signer whose certificate is for other purposes has a broken chain.
 ExaminedChain examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
                            const CertificateChecks& checks, const char* date,
                            ChainOf owner = ChainOf::SIGNER);

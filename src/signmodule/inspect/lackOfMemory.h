@@ -8,8 +8,8 @@
 
 namespace PdfDigSigSub {
 
-// To be called first in a catch (...) that turns the current exception into a result. A lack of memory says
-// nothing about the document: it is thrown on to the frame of the operation, which has a code for it.
+// Call this function first in a catch (...) that turns the current exception into a result. A lack of memory
+// says nothing about the document: it is thrown on to the frame of the operation, which has a code for it.
 inline void passOnLackOfMemory() {
     try {
         throw;

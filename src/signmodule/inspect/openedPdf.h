@@ -27,8 +27,8 @@ struct OpenedPdf {
     // Finds the signature of a version. Versions are counted from 1; a lower number means the first one.
     // False when there is none.
     bool find(int version);
-    // Walks through all signature fields, signed or not: number 1 first, then one after the other. False for
-    // a field that cannot be read.
+    // Reads the next signature field, signed or not. `number` is 1 for the first field, and has to grow by 1
+    // with each call. False for a field that cannot be read.
     bool readField(int number);
     // The bytes that the found signature covers, and the place of its value. No value when they don't fit the
     // file.

@@ -27,7 +27,7 @@ std::u16string valueOf(const std::string& narrow) {
     constexpr std::size_t longest = 2047;
     std::u16string value = quillmark::narrowToUtf16(narrow.substr(0, longest));
     while (narrow.size() > longest && !value.empty() && value.back() == u'\uFFFD') {
-        value.pop_back();  // what is left of a character at the cut
+        value.pop_back();  // the rest of a character that was cut
     }
     return quillmark::printableText(std::move(value));
 }

@@ -24,8 +24,8 @@ public:
     WynVerifyResult timeStamp();
     WynCertResult certificate();
     WynCertResult timeStampCertificate();
-    // The verdict on all four questions together: the first that fails decides. NONE for a document's time
-    // stamp, which nobody has signed.
+    // The verdict on all four questions together: the first one that fails decides. A good time stamp of the
+    // document itself gives NONE, because no person has signed.
     WynVerifyResult all();
 
     // Whether nobody has signed what the document holds: neither a person nor, for its time stamp, an
@@ -51,7 +51,8 @@ private:
     std::optional<Authority> authority_;
 };
 
-// The verdicts about the fields of one document. A value that several fields name is judged once.
+// The verdicts about the fields of one document. Several fields may name the same signature, which is judged
+// only once.
 class VerdictsByValue {
 public:
     SignatureVerdicts& of(const QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks);

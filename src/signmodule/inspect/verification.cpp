@@ -13,8 +13,8 @@ namespace {
 constexpr InputFailures<WynVerifyResult> verifyFailures{WYN_VERIFY_ERROR, WYN_VERIFY_ERROR};
 constexpr InputFailures<WynCertResult> certFailures{WYN_CERT_ERROR, WYN_CERT_ERROR};
 
-// One of the verdicts about the signature of a version. Where a signature cannot be read, nobody may say that
-// there is none.
+// One of the verdicts about the signature of a version. A signature that cannot be read gives a failure,
+// never the answer that there is no signature.
 template <typename Result>
 Result verdictOf(const InputPdf& pdf, int version, const CertificateChecks& checks,
                  const InputFailures<Result>& failures, Result (SignatureVerdicts::*ask)()) {

@@ -195,8 +195,8 @@ Levels stretchedLevels(const Scan& scan) {
         }
         sum -= count;
     }
-    // Handwriting covers little of a scan. Then the darkest dots are still paper, and stretching them would
-    // turn its grain into dots of ink.
+    // `low` is the level of the darkest twentieth of the dots. Handwriting covers less of a scan, so `low`
+    // may be a level of the paper: stretching from there would turn the grain of the paper into dots of ink.
     constexpr int light = 128;
     if (low >= std::min(high, light)) {
         low = smallest;

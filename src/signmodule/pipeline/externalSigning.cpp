@@ -116,8 +116,8 @@ bool isBy(const QMPlexaCP::QmDigsignInfo& signature, const WynCertDefine& signer
            signature.getSignCert(found) && found.view() == wanted.view();
 }
 
-// Whether the document names another signer than the one who signed. It was written before anybody signed,
-// with the name of the person whom its maker expected.
+// Whether the document names another signer than the one who signed. The document was written before anybody
+// signed, with the name of the person who was expected to sign.
 bool namesAnother(const QMPlexaCP::QmDigsignInfo& signature) {
     QMPlexaCP::QmCertInfo signer;
     std::stringstream certificate;

@@ -36,7 +36,7 @@ bool loadCertificateFile(QmCertInfo& certificate, const WynWString& path) {
     return file && !file->empty() && certificate.inputCertFile(file->c_str(), true);
 }
 
-// Looks among the user's own certificates, then among those of others.
+// Looks for the certificate among the user's own ones, then in the address book.
 QmCertInfo findInStores(const WynWString& fingerPrint) {
     const std::string hash = narrowOf(fingerPrint);
     const QmWindowsStore stores;

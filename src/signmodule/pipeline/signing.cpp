@@ -1,5 +1,5 @@
-// A job is a row of steps. The first step that fails ends the job and gives it its code, so their order is
-// part of the interface. Nothing is written before the last step.
+// A job is a row of steps. The first step that fails ends the job, and its code is the result. So the order
+// of the steps is part of the interface. Nothing is written before the last step.
 
 #include "signmodule/pipeline/signing.h"
 
@@ -188,7 +188,7 @@ bool Signing::mayEdit(DOC_EDIT_TYPE edit) {
     }
 }
 
-// Why the password that opened the document isn't enough for changing it. Empty when it is.
+// Why the password that opened the document isn't enough for changing it. Empty when the password is enough.
 std::string passwordObstacle(const QmFileInfo& document, bool isForOwner) {
     if (!document.getHaveOwnerPassword()) {
         return isForOwner && document.getHaveUserPassword()

@@ -18,7 +18,7 @@ struct Job {
     const WynOutputInfo& outputInfo;
     int fieldCount = 0;  // the number of fields to make
     const WynSigField* fields = nullptr;
-    const WynWString* fieldName = nullptr;  // the field to sign
+    const WynWString* fieldName = nullptr;  // the field to sign; not needed when only one is made
     const WynSignInfo* signInfo = nullptr;
     const WynCertInfo* certInfo = nullptr;
 

@@ -6,10 +6,9 @@
 
 #include "signmodule/records/parameters.h"
 
-// What can be chosen in settings: one table for each choice, and one row for each thing to choose. WynCmd's
-// options, their help and the lists of settings come from here, and so do the entries in WynSetting and what
-// a type of signature means when signing. Scripts compare most texts: they stay as they are, misspellings
-// included.
+// The choices that settings offer: a table for each, with one row for each thing to choose. WynCmd's options,
+// their help and the lists of settings come from here, and so do the entries in WynSetting and what a type of
+// signature means when signing. Scripts compare most texts: they stay as they are, misspellings included.
 namespace PdfDigSigSub {
 
 struct Text {
@@ -20,8 +19,8 @@ struct Choice {
     int number;                  // in the settings
     std::string_view word = {};  // the value of the option; empty when it has none
     bool beginsLine = false;     // starts a new line in the help
-    Text help = {};              // behind "word=", or "word = "
-    Text shown = {};             // where settings are listed
+    Text help = {};              // what the help says behind the word
+    Text shown = {};             // the text in lists of settings
     Text window = {};            // the entry in WynSetting
     bool isForJapanese = false;  // offered to Japanese users only
 
@@ -73,7 +72,7 @@ inline constexpr Choice signatureTypes[] = {
      .digest = 3},
 };
 
-// What a certified document still permits.
+// The changes that a certified document still permits.
 inline constexpr Choice permissions[] = {
     {.number = 1,
      .word = "chg",

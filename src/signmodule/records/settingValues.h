@@ -74,7 +74,8 @@ struct SIGNMODULE_EXPORT WynEncryptionCert {
 
 struct SIGNMODULE_EXPORT WynSignInfo {
     WynWString name;
-    // 0 only makes the field; 1, 3, 5 are approvals and 2, 4, 6 certifications, with SHA-1, SHA-256, SHA-512
+    // 0 only makes the field. 1, 3 and 5 are ordinary signatures with SHA-1, SHA-256 and SHA-512; 2, 4 and 6
+    // are certifications with the same digests.
     int signType = 3;
     // What may change after a certification: 1 nothing, 2 forms, 3 also annotations.
     int mdpPermissionType = 2;
@@ -84,7 +85,7 @@ struct SIGNMODULE_EXPORT WynSignInfo {
     WynWString reason;
     WynWString location;
     WynWString contactInfo;
-    int timestampType = 0;  // 0 none; RFC 3161 with 1 SHA-1, 2 SHA-512; 10, 11 commercial services
+    int timestampType = 0;  // 0 none, 1 RFC 3161 with SHA-1, 2 with SHA-512, 10 and 11 commercial services
     WynWString timestampUrl;
     WynWString timestampUserId;
     WynWString timestampPasswd;
@@ -128,9 +129,9 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     int encryptionType = 0;    // 0 none, 1 passwords, 2 certificates
     int encryptionLength = 0;  // no effect: kept with the settings
     int revision = 0;          // no effect: kept with the settings
-    // The passwords as narrow texts, as far as PDF uses them: WYN_PASSWORD_BYTES letters when PDF writes each
-    // with one byte, else as many bytes. A UTF-8 character that would be cut at the end is kept whole: its
-    // first bytes are needed to open the document.
+    // The passwords as narrow texts, cut to the part that PDF uses: 32 letters when PDF has a code of one
+    // byte for each letter, and 32 bytes of any other password. A UTF-8 character that would be cut at the
+    // end is kept whole: its first bytes are needed to open the document.
     using PasswordField = char[3 * WYN_PASSWORD_BYTES + 1];
     PasswordField userPassword = {};
     PasswordField ownerPassword = {};

@@ -85,7 +85,7 @@ public:
     }
     template <typename Number>
     void hex(const char* name, Number& value, Word word = Word::IS_ZERO) {
-        decimal(name, value, word);  // either form is read
+        decimal(name, value, word);  // readNumber() knows both forms
     }
     void real(const char* name, float& value) {
         if (const auto found = find(name)) {
