@@ -204,7 +204,7 @@ public:
     bool nextDigsign(QmDigsignInfo& info);
     bool getDigsign(QmDigsignInfo& info, const char16_t* name);
     bool getDigsign(QmDigsignInfo& info, const char* name);
-    int getDigsign(QmDigsignInfo& info, int number);  // the number, or 0
+    int getDigsign(QmDigsignInfo& info, int number);  // gives `number`, or 0 when there is no such field
     // The number of signature fields, including those that can't be read; and whether there is a signature
     // that can't be read.
     int getFieldCount() const;

@@ -26,7 +26,7 @@ constexpr PdfCommon::AnnotsType types[] = {PdfCommon::ANNOT_OTHER, PdfCommon::AN
                                            PdfCommon::ANNOT_TEXT, PdfCommon::ANNOT_STAMP,
                                            PdfCommon::ANNOT_FILE_ATTACHMENT};
 
-// The number of a value in such a table; 0 when it isn't there.
+// The index of a value in one of the two tables; 0 when it isn't there.
 template <typename Code, typename Value, std::size_t size>
 Code codeIn(const Value (&table)[size], Value value) {
     const auto* const found = std::find(std::begin(table), std::end(table), value);
@@ -352,7 +352,7 @@ template <typename Output>
 int writeContent(const qm_AnnotInfo& record, Output& output) {
     const PdfCommon::AnnotFAttach& file = record.file;
     if (!file.contentStream) {
-        return file.contentLength == 0 ? 0 : QM_ERROR_OUTLINE;  // no file, or a damaged one
+        return file.contentLength == 0 ? 0 : QM_ERROR_OUTLINE;  // 0: there is no file; else it is damaged
     }
     try {
         OutputDocument target(output);

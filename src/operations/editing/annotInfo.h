@@ -178,13 +178,13 @@ public:
     }
 
     // Names the file to attach; it is read when the annotation is written. Always returns 0. Throws 1005 for
-    // a path without a file. The last part of a path becomes the name of the file, unless it has one. A file
-    // without any name is called "attachment".
+    // a path without a file. The last part of a path becomes the name of the file, unless the file has a name
+    // already. A file without any name is called "attachment".
     int readAttachedFile(const std::string& path);
     int readAttachedFile(const char* path);
     int readAttachedFileW(const std::u16string& path);
     int readAttachedFileW(const char16_t* path);
-    int readAttachedFile(std::istream& input);  // the stream must stay open until then
+    int readAttachedFile(std::istream& input);  // the stream must stay open until the annotation is written
     // Writes the attached file that the document holds. Returns 0, also when the document holds none: then no
     // file is made. Returns 161 when the content is damaged or the output fails; an old file is then as it
     // was.

@@ -10,7 +10,7 @@
 #include "operations/inputFile.h"
 #include "operations/values/geometry.h"
 
-// Lists of values: of edits, and of what they need.
+// The kinds of edits, and lists of the values that describe edits.
 namespace QMPlexaCP {
 
 enum EDIT_ITEM_TYPE : std::int32_t {

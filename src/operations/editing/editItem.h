@@ -29,8 +29,8 @@ public:
     // Scales the page with everything on it.
     bool changePageSize(int page, const QmPDFSize& size);
     bool rotatePage(int page, PAGE_ROTATE_TYPE rotation, VALUE_TYPE type);
-    // Inserts a page in front of the page with this number, or behind all pages for their number + 1. `size`
-    // is the size before turning.
+    // Inserts a page in front of page `page`; the page count + 1 puts it behind all others. `size` is the
+    // size before turning.
     bool insertBlankPage(int page, const QmPDFSize& size, PAGE_ROTATE_TYPE rotation);
     bool deletePage(int page);  // the only page can't be deleted
     // Writes one line of text, from the upper left corner of the rectangle on, or turned clockwise with it.

@@ -15,7 +15,7 @@ namespace QMPlexaCP {
 struct EditedDocument {
     PDFPageEdit::CPDFPageEdit& pages;
     EditingContext& context;
-    bool lacksCharacters = false;  // whether the page doesn't show all of a text
+    bool lacksCharacters = false;  // whether a text has characters that no font has
 };
 
 struct qm_EditItem {

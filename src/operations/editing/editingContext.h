@@ -31,7 +31,7 @@ public:
     Editor& editor() const;
     // Writes the whole document anew.
     void write(std::ostream& output, const QmFileInfo& settings);
-    // Tells what the document lacks; mostly empty, and always for a document of the caller.
+    // Tells what the document lacks; mostly empty. Always empty for a document of the caller.
     std::string warning() const { return document_ ? document_->warning() : ""; }
 
     bool enumOutline(int index, const QmOutlineInfo& info);

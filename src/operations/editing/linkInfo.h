@@ -110,7 +110,8 @@ public:
     LINKED_NEW_WINDOW_TYPE getLinkedNewWindowType() const;  // for another PDF and for files to launch
     void setLinkedNewWindowType(LINKED_NEW_WINDOW_TYPE type);
 
-    // How Windows is to start the file to launch. With buffers: nothing happens unless all three are there.
+    // How Windows is to start the file to launch. The functions with buffers do nothing unless all three
+    // buffers are there.
     void getWinAppLaunchInfo(std::string& file, std::string& directory, WINAPP_LAUNCH_INFO_TYPE& operation,
                              std::string& parameters) const;
     void getWinAppLaunchInfoW(std::u16string& file, std::u16string& directory,

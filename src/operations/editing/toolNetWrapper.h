@@ -25,7 +25,7 @@ public:
     std::u16string* newWstring(const char16_t* text);
     void deleteWstring(std::u16string* text);
 
-    // Never null: when the file can't be opened, the stream is in a failed state.
+    // newIstream() never returns null: when the file can't be opened, the stream is in a failed state.
     std::istream* newIstream(const char* path);
     std::istream* newIstream(const char16_t* path);
     std::istream* newIstream(std::string path);

@@ -53,7 +53,9 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
     }
     std::vector<SharedDocument> documents;
     for (const Input& input : inputs) {
-        PDF_Acroform::drawFields(input.document->document());  // the request of one form would count for all
+        // A form may ask viewers to draw its fields anew. The request would count for all fields of the
+        // result.
+        PDF_Acroform::drawFields(input.document->document());
         documents.push_back(input.document);
     }
     std::vector<PLEXO_MERGE::SelectedPage> selection;

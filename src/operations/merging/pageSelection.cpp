@@ -1,6 +1,7 @@
 // Reads the list of pages for a merge, which takes pages in the order of the list, also repeatedly, and
 // refuses numbers behind the last page. The list for a watermark follows another rule and has a reader of its
-// own (editing/watermark/pageSelection.cpp): it is a set that is cut at the end of the document.
+// own (editing/watermark/pageSelection.cpp): that list is a set, and numbers behind the last page are left
+// out.
 #include <charconv>
 #include <string_view>
 
@@ -18,7 +19,7 @@ std::string_view withoutBlanks(std::string_view text) {
     return text;
 }
 
-// The number at the start of the text, 0 when there is none. Behind it may be blanks, and then a hyphen.
+// The number at the start of the text, 0 when there is none. Only blanks, and then a hyphen, may follow.
 int leadingNumber(std::string_view text) {
     text = withoutBlanks(text);
     int number = 0;

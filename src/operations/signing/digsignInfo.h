@@ -60,8 +60,8 @@ public:
     void setSigDate(const QmDateInfo& date);
     std::string getSigDateStr() const;  // "20240131093005+0900"
     char* getSigDateStr(char* buffer, int size) const;
-    // Offset and length of the signed bytes in front of and behind the signature; the first form stops at the
-    // largest int.
+    // Offset and length of the signed bytes in front of and behind the signature; the function for `int`
+    // gives no more than the largest int.
     void getByteRange(int& offset1, int& length1, int& offset2, int& length2) const;
     void getByteRange(std::int64_t& offset1, std::int64_t& length1, std::int64_t& offset2,
                       std::int64_t& length2) const;
@@ -120,7 +120,7 @@ public:
     void setImportPdf(const char* path, int page);
     void setBackImage(std::string path);  // no effect: kept, but not drawn
     void setBackImage(const char* path);
-    // Images cannot be read back: these write nothing and give false.
+    // Images cannot be read back: the next functions write nothing and give false.
     bool getBackImage(std::ostream& output) const;
     bool getImage(std::ostream& output) const;
     bool getImportPdf(std::ostream& output) const;
@@ -133,7 +133,7 @@ public:
     void setPermission(DIGSIGN_PERMS_TYPE permission, bool flag);
     QmCertInfo* getCertInfo() const;
     void setCertInfo(const QmCertInfo& certificate, DIGSIGN_CERTADD_TYPE chain);
-    int getDigestMethod() const;  // 0 SHA-1 (unless set; readers refuse it), 1 SHA-256, 2 SHA-384, 3 SHA-512
+    int getDigestMethod() const;  // 0 SHA-1 (at first; readers refuse it), 1 SHA-256, 2 SHA-384, 3 SHA-512
     void setDigestMethod(int method);
     void setTimeStampServer(const std::string& url, const std::string& userId, const std::string& password,
                             DIGSIGN_TIMESTAMP_TYPE type);

@@ -6,7 +6,7 @@
 
 namespace QMPlexaCP {
 
-// Sets the certificates that a signature with CERTADD_CHAIN passes on: that of the signer and those of his
+// Sets the certificates that go into a signature with CERTADD_CHAIN: that of the signer and those of his
 // authorities. They count only for the signer that the description has now. Without this call, signing looks
 // for them itself.
 QMPLEXACP_EXPORT void setSignerChain(QmDigsignInfo& signature, const QmCertInfos& chain);

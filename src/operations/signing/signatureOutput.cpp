@@ -218,8 +218,8 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     (isForRecipients ? state_.isCertificateEncrypted : state_.isPasswordEncrypted) = true;
 }
 
-// Writes the source as it is with an update behind it, where this is possible; with `isAnew`, only where
-// signatures require it.
+// Writes the source as it is with an update behind it, where this is possible. With `isAnew`, only a signed
+// document is written in this way, and any other is written anew.
 void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                            bool isAnew) {
     FormEdit& document = form();
@@ -339,8 +339,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
-    // The flaws that were found when the field was made. They matter when its picture was put onto the page
-    // itself, because the field then has no place any more.
+    // The warning begins with the flaws that were found when the field was made. They stay there when the
+    // field's picture was put onto the page itself: the field is invisible then, and prepare() looks for no
+    // flaws.
     warning_ = warningOf(field->flaws());
     timeStampCertificates_ = QmCertInfos();
     const Signer signer(info, mode == SIGN_REAL);

@@ -73,7 +73,8 @@ private:
         std::map<std::string, std::unique_ptr<PDF_Base::OpenedDocument>> shownPdfs;
         std::shared_ptr<PDF_Base::OpenedDocument> document;
         std::unique_ptr<FormEdit> form;  // the form of `document`
-        // The fields that descriptions stand for. The form owns them; these only tell whether they live.
+        // The fields that descriptions stand for. The form owns the fields; the pointers here only tell
+        // whether a field still exists.
         std::unordered_map<PDF_Acroform::CSigField*, std::shared_ptr<PDF_Acroform::CSigField>> fields;
 
         bool isPasswordEncrypted = false;
@@ -84,7 +85,7 @@ private:
         int fieldCount = 0;  // the number of signature fields
         bool isSigned = false;
         bool hasUnreadableSignature = false;
-        bool hasUnfinishedSignature = false;              // one that is made elsewhere and wasn't embedded
+        bool hasUnfinishedSignature = false;              // a signature still waits to be made elsewhere
         std::vector<int> signingOrder;                    // numbers of the signed fields
         int certifiedPermission = 0;                      // 0 for a document that isn't certified
         std::weak_ptr<PDF_Acroform::CSigField> prepared;  // the field that has its signature dictionary
@@ -95,7 +96,8 @@ private:
 
     bool hasDocument() const { return state_.form != nullptr; }
     FormEdit& form() const;
-    // This field, or the next signature field of the walk; null at the end of the walk.
+    // The given field or, when it is no signature field, the next one of the walk; null at the end of the
+    // walk.
     std::shared_ptr<PDF_Acroform::CSigField> signatureFrom(PDF_Acroform::CBaseField* field);
     std::shared_ptr<PDF_Acroform::CSigField> handleOf(PDF_Acroform::CBaseField* field);
     void openForm(const char* password, const QmCertInfo& certificate);

@@ -4,7 +4,7 @@
 
 namespace QMPlexaCP {
 
-// Shared by signature fields and annotations.
+// The styles of borders, for signature fields and annotations.
 enum BORDER_STYLE_TYPE : std::int32_t {
     BORDER_NONE = 0,
     BORDER_SOLID = 1,

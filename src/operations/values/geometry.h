@@ -106,7 +106,7 @@ public:
     void setFontColor(const QmPDFColor& color);
     void setWordSpace(float space);
     void setCharSpace(float space);
-    void setEmbedFlag(bool embed);  // true unless it is set
+    void setEmbedFlag(bool embed);  // true at first
 
     std::string getFontName() const;
     float getFontSize() const;
