@@ -8,8 +8,8 @@
 namespace quillmark {
 
 // Tells whether a failure of libcrypto was a lack of memory. libcrypto gives one answer for wrong data, a
-// wrong password and a lack of memory, and its list of errors often doesn't name the last. Make the object
-// before the calls, and ask it when they have failed.
+// wrong password and a lack of memory, and its list of errors often doesn't name a lack of memory. Make the
+// object before the calls, and ask it when they have failed.
 class CryptoMemory {
 public:
     CryptoMemory() { errno = 0; }

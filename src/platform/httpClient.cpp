@@ -20,7 +20,7 @@
 #include "platform/owner.h"
 #include "platform/withoutPipeSignal.h"
 
-// These macros only check the number of arguments.
+// curl also defines these two functions as macros, which only check the number of arguments.
 #undef curl_easy_getinfo
 #undef curl_easy_setopt
 
@@ -285,7 +285,7 @@ std::size_t HttpDownload::State::takeHeader(char* data, std::size_t, std::size_t
     if (state.headBytes > largestHead) {
         return 0;
     }
-    if (state.answered) {  // these lines stand behind a body in chunks
+    if (state.answered) {  // headers behind a body in chunks don't count
         return length;
     }
     const std::string_view line = trimmed({data, length});

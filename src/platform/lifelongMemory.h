@@ -2,7 +2,7 @@
 
 // For the project's own sources; not installed.
 
-// These functions exist only in a process that looks for lost memory.
+// __lsan_disable() and __lsan_enable() exist only in a process that looks for lost memory.
 extern "C" __attribute__((weak)) void __lsan_disable();  // NOLINT(bugprone-reserved-identifier)
 extern "C" __attribute__((weak)) void __lsan_enable();   // NOLINT(bugprone-reserved-identifier)
 

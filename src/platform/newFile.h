@@ -14,8 +14,8 @@ namespace quillmark {
 // for reading and writing, or -1 with the reason in errno: EEXIST means that another name may work.
 [[nodiscard]] QUILLMARK_PLATFORM_EXPORT int openNewFile(const std::string& path, mode_t mode = 0600);
 
-// The same for an empty file that is opened later. Only std::errc::file_exists means that another name may
-// work.
+// Like openNewFile(), but leaves an empty file that is opened later. Only std::errc::file_exists means that
+// another name may work.
 [[nodiscard]] QUILLMARK_PLATFORM_EXPORT std::error_code createNewFile(const std::string& path);
 
 }  // namespace quillmark

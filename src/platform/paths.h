@@ -27,8 +27,8 @@ QUILLMARK_PLATFORM_EXPORT const std::string& temporaryFolder();
 // True also for a link to a folder.
 QUILLMARK_PLATFORM_EXPORT bool isFolder(const std::string& path);
 
-// The names of what lies in the folder, sorted; empty when it can't be read. std::filesystem isn't used,
-// since it ends the program when there is no memory for a name.
+// The names of the files and folders in this folder, sorted; empty when it can't be read. std::filesystem
+// isn't used, since it ends the program when there is no memory for a name.
 QUILLMARK_PLATFORM_EXPORT std::vector<std::string> namesIn(const std::string& folder);
 
 // Makes the folder and its missing parents. An existing folder is no error.

@@ -18,8 +18,8 @@
 #include <cstring>
 #include <system_error>
 
-// The warning is about vectors that are passed between functions made for different processors. None are: all
-// functions that take vectors are inlined.
+// The warning is about vectors that are passed between functions made for different processors. That never
+// happens here, because all functions that take vectors are inlined.
 #pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace quillmark {

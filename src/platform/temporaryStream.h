@@ -16,7 +16,7 @@ class QUILLMARK_PLATFORM_EXPORT TemporaryStream : public std::iostream {
 public:
     TemporaryStream() : TemporaryStream(nullptr) {}
     // Holds the data of the source, which is read when somebody first asks for a byte or the length. When the
-    // source breaks off, neither can be had.
+    // source breaks off, both fail.
     explicit TemporaryStream(std::unique_ptr<std::istream> source);
     ~TemporaryStream() override;
 

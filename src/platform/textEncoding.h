@@ -25,8 +25,8 @@ QUILLMARK_PLATFORM_EXPORT std::optional<std::string> encodeText(
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> decodeText(
     std::string_view bytes, std::string_view encoding, Unmappable unmappable = Unmappable::substitute);
 
-// The text in one line, for a terminal: blanks replace control characters, and characters that turn the
-// direction of what follows.
+// The text in one line, for a terminal. Blanks take the place of control characters, and of characters that
+// change the direction of the text behind them.
 QUILLMARK_PLATFORM_EXPORT std::u16string printableText(std::u16string text);
 
 }  // namespace quillmark

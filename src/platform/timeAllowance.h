@@ -17,8 +17,9 @@ public:
 
     bool isOver() const { return left_ <= Time::zero(); }
 
-    // Takes time from the allowance as long as it exists. The time of one inside another is counted once. The
-    // `free` time isn't counted, so that many short uses don't add up.
+    // Takes time from the allowance as long as this object exists. When one Use is made during another, their
+    // common time is counted once. The first moments, `free`, aren't counted, so that many short uses don't
+    // add up.
     class Use {
     public:
         explicit Use(TimeAllowance& allowance, Time free = Time::zero())

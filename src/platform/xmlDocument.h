@@ -50,7 +50,7 @@ public:
     std::vector<XmlAttribute> attributes() const;
     std::optional<std::u16string> attribute(std::string_view name) const;
 
-    // These functions throw std::invalid_argument for names that XML does not allow.
+    // The next functions throw std::invalid_argument for names that XML does not allow.
     void setAttribute(std::string_view name, std::u16string_view value);
     void removeAttribute(std::string_view name);
     XmlNode appendElement(std::string_view name);

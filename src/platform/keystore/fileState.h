@@ -11,7 +11,8 @@
 
 namespace quillmark {
 
-// Values that change when a file or folder changes. The last time also changes with the owner or mode.
+// Values that change when a file or folder changes. The time of the last change also tells of a new owner
+// or mode.
 using FileState = std::tuple<std::string, dev_t, ino_t, off_t, std::int64_t, std::int64_t>;
 
 inline FileState stateOf(const std::string& path) {

@@ -179,7 +179,8 @@ std::string readCertificateEncoding(const std::string& folder, const Fingerprint
     if (std::ranges::equal(digest, fingerprint)) {
         return encoding;
     }
-    const X509Owner certificate = readCertificateFile(folder, fingerprint);  // there may be more behind it
+    // The file may hold more than the certificate.
+    const X509Owner certificate = readCertificateFile(folder, fingerprint);
     encoding.resize(certificate ? static_cast<std::size_t>(i2d_X509(certificate.get(), nullptr)) : 0);
     auto* at = reinterpret_cast<unsigned char*>(encoding.data());
     return certificate && i2d_X509(certificate.get(), &at) > 0 ? encoding : std::string();
