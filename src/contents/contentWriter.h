@@ -64,7 +64,7 @@ public:
     void setLiteral(float number) { content_.append(number); }
     void reset();  // makes the writer empty again
 
-    // Always empty; kept for callers.
+    // The next two functions always give an empty result; they are kept for callers.
     const std::string& getFontName() const { return fontName_; }
     PDFSmartPtr<PDFIndirect> getIndirectReference() const { return {}; }
 
@@ -200,8 +200,8 @@ public:
     void addTemplate(PDFTemplate* object, const Rectangle& target);
 
 protected:
-    // Writes a whole line or, when it throws, nothing: `before` as it is, the numbers, and the word behind
-    // another blank.
+    // Writes one line: `before` as it is, the numbers, a blank and the word. When it throws, nothing was
+    // written.
     void writeLine(std::span<const double> numbers, std::string_view word, std::string_view before = {});
     void writeLine(std::initializer_list<double> numbers, std::string_view word,
                    std::string_view before = {}) {
@@ -258,8 +258,8 @@ private:
     PDFDocument* document_;  // not owned
     std::vector<PaintState> stateList_;
     std::string fontName_;
-    // Further fonts, for characters that the fonts of shown texts lack; by the family, weight and slant of
-    // these.
+    // Further fonts for the characters that the font of a text lacks, by the family, weight and slant of that
+    // font.
     mutable std::map<std::tuple<std::u16string, int, bool>, std::shared_ptr<TextFonts>> otherFonts_;
 };
 

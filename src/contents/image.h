@@ -28,7 +28,7 @@ public:
     float getOriginHeight() const override { return static_cast<float>(rows_); }
     float getOriginWidth() const override { return static_cast<float>(columns_); }
     Extent getExtent() const override { return PICTURE; }
-    // The samples in it are gone once the object has been made.
+    // The picture as it was read. Its samples are gone once the object has been made.
     const qmgs::GS_Graphic& getGraphic() const { return graphic_; }
 
     // Makes the picture a stencil: its dark points paint in the fill colour. The picture must have two
@@ -48,7 +48,7 @@ protected:
 
     void readImageInfo();
     void FetchImgType(qmgs::GS_RasterImage* image);
-    // Turns a colour into red, green and blue if `to` is of that kind.
+    // Converts a colour to red, green and blue if `to` is GS_RGB; otherwise the colour stays.
     void CnvColorData(const unsigned char* map, unsigned long* value, const qmgs::GS_ColorSpace& from,
                       const qmgs::GS_ColorSpace& to);
 

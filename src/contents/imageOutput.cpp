@@ -85,7 +85,7 @@ void putContent(PDFStream& stream, int compression, qmgs::Bytes content) {
     stream.storeContent(std::move(content));
 }
 
-// The indices of a palette, a byte for each.
+// The colours of all points as indices of the palette, with one byte for each point.
 qmgs::Bytes indicesInBytes(const GS_RasterImage& image) {
     const int bits = image.BitsPerComponent();
     const std::size_t columns = static_cast<std::size_t>(image.Columns());

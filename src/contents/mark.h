@@ -35,7 +35,8 @@ public:
 
     // The largest place in the middle of the box that has the mark's proportions.
     Rectangle fittedInto(const Rectangle& box) const;
-    // Fills the place with the mark; throws such a failure when the mark can't be read to its end.
+    // Fills the place with the mark; throws a Failure of the kind PICTURE when the mark can't be read to its
+    // end.
     void paint(PDFContentByte& canvas, const Rectangle& place);
 
 private:

@@ -19,9 +19,8 @@ struct FaceFile {
     bool isFixedWidth = false;
 };
 
-// The faces of the first family with any that fits the name: the family itself, one with the same metrics,
-// or, for the usual Japanese fonts of other systems, an installed Japanese font of the same kind. Names are
-// UTF-8.
+// The faces of the first of these families that is installed: the named one, one with the same metrics, or,
+// for the usual Japanese fonts of other systems, a Japanese font of the same kind. Names are UTF-8.
 std::vector<FaceFile> findFaces(const std::string& family);
 
 // The faces of exactly this family.

@@ -57,8 +57,8 @@ CPDFAcroformEdit::CPDFAcroformEdit(std::shared_ptr<OpenedDocument> document, PDF
 
 CPDFAcroformEdit::~CPDFAcroformEdit() = default;
 
-// Finds the pages of widgets that don't name their page: such a page names its widgets. The document itself
-// isn't changed.
+// Finds the pages of the widgets that don't name their page, by looking through the annotations of all pages.
+// The document itself isn't changed.
 void CPDFAcroformEdit::findMissingPages() {
     std::unordered_map<unsigned, PDFAcroform*> homeless;  // by object number
     std::for_each(fields_.begin(0), fields_.end(0), [&](PDFAcroform* field) {

@@ -62,7 +62,7 @@ std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
     return texts;
 }
 
-// Makes the blanks before `end` firm ones, which lines keep at their beginning and end.
+// Replaces the blanks before `end` by no-break spaces, which lines keep at their beginning and end.
 UnicodeString withFirmBlanks(const UnicodeString& text, std::int32_t end) {
     UnicodeString result = text;
     for (std::int32_t i = 0; i < end; ++i) {

@@ -32,9 +32,8 @@ struct TextBlock {
 
 struct FontSizes {
     float smallest, largest;
-    // True: words stay whole, even if the text gets smaller. Only words that can be parted at any letter, as
-    // in Japanese, are parted rather than become much smaller. False: all long words are parted rather than
-    // become much smaller.
+    // If true, words stay whole, even when this makes the text much smaller. Only words that may be divided
+    // at any letter, as in Japanese, are then divided instead. If false, all long words are divided instead.
     bool keepsWords;
 };
 

@@ -16,7 +16,7 @@ using icu::UnicodeString;
 namespace {
 
 constexpr float smallestText = 4, usualText = 12;
-constexpr float halfOfCapitals = 0.35F;  // part of the size: fields in a row have one base line
+constexpr float halfOfCapitals = 0.35F;  // as a part of the font size
 
 // The size that was asked for, or a smaller one in which the text can be seen whole.
 float sizeOfLine(const UnicodeString& text, TextFonts& fonts, const Box& box, float asked) {

@@ -59,7 +59,7 @@ Scans findScans(ByteView file) {
             scans.end = position + 2;
             return scans;
         } else if (code <= 0x01 || (code >= 0xD0 && code <= 0xD8)) {
-            position += 2;  // these have no length
+            position += 2;  // these segments have no length
         } else if (file.size() - position < 5) {
             return scans;
         } else {
@@ -79,7 +79,7 @@ class JpegDecoder {
 public:
     JpegDecoder() {
         info_.err->emit_message = [](j_common_ptr info, int level) {
-            // Missing data would be made up.
+            // libjpeg would make up the missing data.
             const int code = info->err->msg_code;
             if (level < 0 && (code == JWRN_HIT_MARKER || code == JWRN_HUFF_BAD_CODE)) {
                 PDF_Base::JpegCalls::fail(info);

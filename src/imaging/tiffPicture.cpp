@@ -361,7 +361,7 @@ void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
     // A vector would write to all of the memory at once, before it is known whether the file has so much
     // data.
     const std::unique_ptr<std::uint32_t[]> points(new std::uint32_t[count]);
-    // With the file's own orientation libtiff turns nothing.
+    // libtiff doesn't turn the picture when the file's own orientation is asked for.
     const int orientation = file.number<std::uint16_t>(TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
     file.check(TIFFReadRGBAImageOriented(file.get(), static_cast<std::uint32_t>(picture.columns),
                                          static_cast<std::uint32_t>(picture.rows), points.get(), orientation,

@@ -34,7 +34,7 @@ public:
 
     std::vector<FileItem> items;
 
-    // Parts of `items`. Bookmarks belong to the first page when they stand there.
+    // The places of the sections in `items`. `firstPage` includes the bookmarks when they stand there.
     ItemRange firstPage;
     std::vector<ItemRange> pages;
     ItemRange shared;
@@ -42,7 +42,7 @@ public:
 
     unsigned parametersNumber = 0;  // the lowest number in the front
     unsigned hintsNumber = 0;
-    // This and the next are numbers of cross-reference streams, if there are any.
+    // The numbers of the two cross-reference streams; 0 when there are none.
     unsigned frontReferencesNumber = 0;
     unsigned mainReferencesNumber = 0;
     unsigned size = 0;  // one above the highest number

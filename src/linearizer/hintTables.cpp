@@ -139,7 +139,7 @@ private:
         table.put(static_cast<Number>(count.width), 16);
         table.put(length.least, 32);
         table.put(static_cast<Number>(length.width), 16);
-        table.put(0, 32);  // contents are not told from the rest of a page
+        table.put(0, 32);  // the whole page counts as its contents
         table.put(0, 16);
         table.put(0, 32);
         table.put(static_cast<Number>(length.width), 16);
@@ -174,7 +174,8 @@ private:
         table.put(length.least, 32);
         table.put(static_cast<Number>(length.width), 16);
         table.putAll(lengths, length.width, length.least);
-        table.putAll(std::vector<Number>((lengths.size() + 7) / 8), 8);  // a bit for each: no digests
+        // Each object has one bit: 0, because it has no digest.
+        table.putAll(std::vector<Number>((lengths.size() + 7) / 8), 8);
         return table.take();
     }
 

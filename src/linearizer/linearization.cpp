@@ -330,7 +330,7 @@ private:
         return references(trailer, rows, layout_.size, layout_.frontReferencesNumber, 0);
     }
 
-    // More bytes than the first cross references can need, whatever the positions will be.
+    // The room for the first cross references: more bytes than they can need, whatever the positions will be.
     std::int64_t roomForReferences() {
         constexpr std::int64_t rowLength = 20;
         constexpr std::int64_t roomForTrailer = 400;

@@ -11,8 +11,8 @@
 
 namespace PDF_Linearizer {
 
-// What an object is for its page. A page's objects stand in the order of these values, so that the page can
-// be drawn while the last ones arrive.
+// The use that a page has for an object. A page's objects stand in the order of these values, so that the
+// page can be drawn while the last ones arrive.
 enum class PageUse : std::uint8_t {
     annotation,
     bead,

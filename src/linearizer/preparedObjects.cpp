@@ -1,5 +1,5 @@
-// The page tree is read once, with a list of the nodes that are open. Nodes lose what their pages inherit;
-// they are few, so their copies stay in memory as changes of this one file.
+// The page tree is read once, with a list of the nodes that are open. Nodes lose the entries that their pages
+// inherit. There are few nodes, so their changed copies stay in memory, and only this one file gets them.
 
 #include "linearizer/preparedObjects.h"
 

@@ -30,8 +30,9 @@ private:
     // /Resources, /MediaBox, /CropBox, /Rotate
     using Inherited = std::array<Value, 4>;
     struct PagePlace {
-        std::size_t inherited;    // a place in `inherited_`
-        IndirectObj original;     // a page that the tree names again has the entries of the first one
+        std::size_t inherited;  // a place in `inherited_`
+        // The object that has the page's entries: the first one, when the tree names a page repeatedly.
+        IndirectObj original;
         IndirectObj parent = {};  // set only when the page gets a new parent
     };
     struct Node;

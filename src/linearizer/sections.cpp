@@ -50,7 +50,7 @@ public:
         sortPage(sections_.firstPage);
         for (const Index page : pages_) {
             if (places_[page] == NOWHERE) {
-                places_[page] = ONE_PAGE;  // only its own walk may take it
+                places_[page] = ONE_PAGE;  // only the walk from this page may claim it
             }
         }
         claimRest(Sections::PAGE_TREE, use_.catalogEntries(), "/Pages");

@@ -45,7 +45,7 @@ struct Sections {
     Objects sharedThumbnails;
     // For each page, its objects that stand in the first page or in `shared`.
     std::vector<Objects> sharedByPage;
-    // Whether an object of the rest is shown by some page or thumbnail nevertheless.
+    // Whether an object is shown by a page or thumbnail, although it stands in `rest`.
     std::vector<bool> isShown;
 };
 

@@ -134,14 +134,14 @@ struct CAnnotsOperation::State {
     }
     PageGeometry geometry() const { return PageGeometry(page.get()); }
 
-    // What the annotation is now (`baseBefore`, `markUpBefore`), and what it is to become.
+    // The properties that the annotation has now (`baseBefore`, `markUpBefore`), and those that it is to get.
     struct Situation {
         PageGeometry geometry;
         bool becomesNew;  // new, or of another kind
         AnnotBaseData baseBefore, base;
         MarkUpAnnot markUpBefore, markUp;
 
-        // By how many degrees a picture is turned on the page when the reader sees it upright.
+        // The degrees by which a picture has to be turned on the page so that the reader sees it upright.
         int uprightTurn(const AnnotBaseData& data) const {
             const bool isTurning = placementOf(data.type, data.flags) == PageGeometry::TURNING;
             return isTurning ? geometry.rotation() : 0;

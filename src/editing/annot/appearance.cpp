@@ -18,7 +18,7 @@ namespace PDF_Base {
 
 namespace {
 
-// By how much the forms around a drawing are larger, so that nothing of its edge is cut off.
+// The forms around a drawing are larger by this much, so that nothing of its edge is cut off.
 constexpr double iconEdge = 0.000152588;
 constexpr double stampEdge = 0.00015;
 

@@ -2,8 +2,8 @@
 
 #include "pdfbase/annotations/annotation.h"
 
-// What a link does. Callers give and get places in the document in the coordinates of annotations: those of
-// the page as its reader sees it.
+// The action of a link. Callers give and get places in the document in the coordinates of annotations: those
+// of the page as its reader sees it.
 
 namespace PDF_Base {
 

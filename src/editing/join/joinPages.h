@@ -12,7 +12,7 @@
 
 namespace PLEXO_MERGE {
 
-// Has the same numbers as PDFDocument::setWriteOutlineType().
+// The bookmarks that the new document gets. The numbers are those of PDFDocument::setWriteOutlineType().
 enum class JoinedBookmarks { ALL = 0, TO_JOINED_PAGES = 1, NONE = 2 };
 
 // Writes one new document of chosen pages of others, as the comment on CPlexaMerge describes it. An input

@@ -115,8 +115,8 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
     return isErased;
 }
 
-// Notes the replies on a page, so that they are erased with the note that they answer. Nobody would see them
-// without it, but they often quote it.
+// Notes the replies on a page, so that they are erased with the note that they answer. Without the note
+// nobody would see its replies, but they often quote its text.
 void AnnotationHandles::noteReplies(PDFPage& page) {
     if (!pagesWithReplies_.insert(&page).second) {
         return;

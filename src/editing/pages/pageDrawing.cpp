@@ -66,8 +66,8 @@ void setSpacing(PDFContentByte& writer, const CFontInfo& font) {
     }
 }
 
-// Places a line so that it begins in a corner of the box, which depends on the rotation, and touches the edge
-// there with its ascent.
+// Places a line in the box. The rotation decides in which corner the line begins, and which edge the tops of
+// its letters touch.
 void placeLine(PDFContentByte& writer, const Rectangle& box, int degrees, float ascent) {
     switch (degrees) {
         case 90:

@@ -59,7 +59,7 @@ std::string unknownName() {
 struct CWaterMark::Sources {
     std::shared_ptr<OpenedDocument> document;
     std::shared_ptr<OpenedDocument> markFile = {};  // the PDF file whose first page is the mark, if any
-    std::unique_ptr<Mark> mark = {};                // null for such a page until the first output
+    std::unique_ptr<Mark> mark = {};                // null until the first output if it is a page
 };
 
 struct CWaterMark::Settings {
@@ -312,7 +312,8 @@ std::unique_ptr<DrawnForm> CWaterMark::drawMark(const std::vector<Area>& areas) 
                      largest);
 }
 
-// Adds to the form where the mark is seen, and the texts that an application leaves with it.
+// Tells in the form whether the mark is seen on the screen and in print, and adds the texts that an
+// application leaves with the mark.
 void CWaterMark::describeMark(PDFIndirect& form) const {
     PDFDocument& document = sources_->document->document();
     PDFDictionary& entries = *objectAs<PDFStream>(document.parseIndirectObj(&form))->getParam();

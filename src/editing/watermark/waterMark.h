@@ -131,7 +131,7 @@ public:
     // Marks the pages and writes the document; true when the output took all of it. Later calls write the
     // same again. `option` and `flag` have no effect.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const int& option, bool flag);
-    // Only marks the pages, for a document that its owner writes.
+    // Marks the pages without writing the document, which its owner does later.
     [[nodiscard]] bool markOpenDocument();
     // Marks the pages and writes the document with the settings in `request` instead of those above.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const PDF_Base::OutputRequest& request);
