@@ -54,7 +54,8 @@ UnicodeString member(const std::string& archive, const char16_t* name) {
 int main() {
     const TemporaryFolder folder;
     const std::string text = folder.file("text");
-    // Lines of numbers, somewhat random; 1 GB of other members; and a text that fits two encodings.
+    // Makes a text of 100 MB in lines of numbers, a text that fits two encodings, and an archive with 1 GB in
+    // 10,000 members.
     run("cd " + folder.path() +
         " && python3 -c \"\n"
         "import random, zipfile\n"

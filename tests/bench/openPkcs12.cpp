@@ -1,5 +1,5 @@
-// How long this process takes to open a PKCS#12 file for the first time: the part of signing that is up to
-// the file's key derivation. Prints milliseconds. For scripts/benchmark-signing.
+// How long this process takes to open a PKCS#12 file for the first time. The file's key derivation decides
+// that, and no program can sign faster. Prints milliseconds. For scripts/benchmark-signing.
 
 #include <openssl/pkcs12.h>
 

@@ -1,4 +1,4 @@
-// Makes a scanned BMP into its ink: bench_scannedSeal BMP OUTPUT. scripts/benchmark-drawing measures it.
+// Leaves only the ink of a scanned BMP: bench_scannedSeal BMP OUTPUT. scripts/benchmark-drawing measures it.
 #include <fstream>
 #include <iostream>
 

@@ -59,7 +59,7 @@ public:
     }
 };
 
-// Counts what arrives, so that nothing can be left out.
+// Counts the characters that the parser gives, so that it can't leave any out.
 std::size_t readOurs(const std::string& document) {
     Input input(document);
     std::istream stream(&input);

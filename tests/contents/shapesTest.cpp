@@ -81,7 +81,7 @@ TEST(ContentWriter, drawsEachSideOfABoxByItself) {
     box.borderWidth = 1;
     box.borderWidthTop = 4;
     box.borderWidthBottom = 2;
-    box.borderWidthRight = -1;  // the common one
+    box.borderWidthRight = -1;  // the common width counts
     box.borderWidthLeft = 6;
     box.useVariableBorders = true;
     const auto draw = [&box] { return written([&](auto& w) { w.rectangle(box); }); };
@@ -117,7 +117,7 @@ TEST(ContentWriter, drawsArcsInPiecesOfUpTo90Degrees) {
     EXPECT_THROW(pieces(NAN), std::runtime_error);
     EXPECT_THROW(pieces(1e30F), std::runtime_error);
 
-    // Both directions: from the right end, a quarter down or up.
+    // A quarter of an ellipse begins at its right end, and goes down or up.
     EXPECT_EQ(written([](auto& w) { w.arc(0, 0, 20, 10, 0, 90); }),
               " 20  5  m\n 20  2.23867  15.52313  0.00013  10.00046  0  c\n");
     EXPECT_EQ(written([](auto& w) { w.arc(0, 10, 20, 0, 0, 90); }),

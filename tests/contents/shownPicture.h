@@ -21,7 +21,7 @@ struct Points {
     bool operator==(const Points&) const = default;
 };
 
-// From the text or binary form of PBM, PGM and PPM.
+// The points of a PBM, PGM or PPM picture in its text or binary form.
 Points pointsOf(const std::string& pnm);
 // The largest difference between two values; 256 when the sizes differ.
 int differenceOf(const Points& first, const Points& second);

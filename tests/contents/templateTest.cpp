@@ -17,7 +17,7 @@ std::string contentOf(const PDFStream& stream) {
     return std::string(bytes.begin(), bytes.end());
 }
 
-// Makes an object, and asks for its own reference meanwhile.
+// A template that asks for its own reference while its object is made.
 class Counting : public PDFTemplate {
 public:
     using PDFTemplate::PDFTemplate;

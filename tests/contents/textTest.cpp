@@ -206,7 +206,7 @@ struct Dots {
     long ink = 0;              // also of gray dots
 };
 
-// At 144 dots an inch: two for each point.
+// The page at 144 dots an inch, which are two for each point.
 Dots dotsOf(const std::string& file) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), file);

@@ -133,7 +133,7 @@ void editPages(QmToolkit& toolkit, const std::string& source, int pages, const s
         if (picture.width < 25 || picture.height < 25) {
             continue;
         }
-        int filled = 0;  // annotations may lie on top, and some documents bring another idea of colours
+        int filled = 0;  // annotations may lie on top, and some documents change what colours mean
         for (int i = 0; i < 16 * 14; ++i) {
             const int color = picture.at(2 + i % 16, picture.height - 2 - i / 16);
             filled += (color >> 16 & 255) > 0xD0 && (color >> 8 & 255) < 0x60 && (color & 255) > 0xD0 ? 1 : 0;

@@ -1,4 +1,4 @@
-// Merges PDF files two at a time: merge_corpus A B ... takes the files in pairs. The result must be clean,
+// Merges PDF files two at a time: corpus_merge A B ... takes the files in pairs. The result must be clean,
 // and each page must show what it shows in its source. The two sources are then saved, and must still show
 // the same. The program prints a line for each pair that fails. It leaves out files in which other readers
 // find faults.

@@ -163,7 +163,7 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_NEAR(right[2], 178, 2);
     EXPECT_NEAR((left[1] + left[3]) / 2, 90, 3);
     EXPECT_NEAR(left[3] - left[1], 12, 3);
-    // Text that is asked for "as fits" is as large as its field lets it.
+    // Text of the size 0 is as large as its field allows.
     const auto fitted = place("/DA(/A 0 Tf 0 g)/Rect[20 100 180 140]", "Max");
     EXPECT_GT(fitted[3] - fitted[1], 20);
     const auto narrow = place("/DA(/A 0 Tf 0 g)/Rect[20 100 40 140]", "Max");

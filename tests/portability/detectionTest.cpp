@@ -119,7 +119,7 @@ TEST(TextDetection, ScoresLongTextsAsCarefully) {
         }
         return std::tuple(tally.good, tally.bad, tally.seen);
     };
-    // Every pair, between others that are good in the encoding.
+    // Every pair of bytes is tried between characters that are good in the encoding.
     const struct {
         TextEncoding encoding;
         std::string good;
@@ -169,7 +169,7 @@ TEST(TextDetection, DecidesOrNamesAllThatFit) {
     for (const auto& [text, result] : cases) {
         EXPECT_EQ(detect(text), result) << testing::PrintToString(text) << std::hex << detect(text);
     }
-    // A mark in front of what is no such text is ignored.
+    // A UTF-16 mark in front of another text is ignored.
     EXPECT_EQ(detect("\xFF\xFE" + std::string(100, '\xD9')) & DTCT_BOM, 0U);
 }
 
@@ -224,7 +224,8 @@ TEST(TextDetection, ReadsFilesAndNothingElse) {
     }
     EXPECT_EQ(dtctText(nullptr), -1);
 
-    // A tie is followed for 4 MiB. What cannot be read leaves the result of the block before.
+    // While two encodings tie, up to 4 MiB are read. When a block can't be read, the result of the blocks
+    // before counts.
     std::vector<std::int64_t> offsets;
     const auto tied = [&](std::int64_t end) {
         return quillmark::detectText(std::int64_t{1} << 40,

@@ -47,7 +47,7 @@ TEST(CharsetRegistry, ComputesIds) {
 TEST(CharsetRegistry, ReadsTablesAndKeepsTheirCache) {
     CharsetFolder folder;
     addUcs4(folder);
-    // Markup is passed over, a last number alone is nothing.
+    // Markup is passed over, and a last number without a second one is ignored.
     folder.addCharset("Mine", "SAME", {{"one", 1, "<!-- 41 42 -->41 3042\n42: 3043, 43"}});
     EXPECT_EQ(toUcs4(folder, "mine", "ABC"), "\0\0\x30\x42\0\0\x30\x43"s);
     EXPECT_EQ(readFile(folder.file("t-one.cmp")), "\x41\0\0\0\x42\x30\0\0\x42\0\0\0\x43\x30\0\0"s);
@@ -274,7 +274,7 @@ TEST(CharsetRegistry, ReadsLanguageTags) {
     EXPECT_EQ(conversion.context.sourceUsed, 12);
 }
 
-// An encoder can refuse a code that a table gives it, the substitute's too.
+// An encoder can refuse a code that a table gives it, and also the code of the substitute.
 TEST(CharsetRegistry, GivesUpWhenTheSubstituteIsRefused) {
     CharsetFolder folder;
     addUcs4(folder);
@@ -284,7 +284,7 @@ TEST(CharsetRegistry, GivesUpWhenTheSubstituteIsRefused) {
     EXPECT_EQ(conversion.convert("\0\0\0A"s), "");
     EXPECT_EQ(conversion.status, CCONV_UNMAPPABLE);
 
-    // No "?" and no geta mark: nothing that could stand for others.
+    // A charset without "?" and geta mark has nothing that could stand for other characters.
     folder.addCharset("poor", "SAME", {{"letters", 1, "41 41"}});
     EXPECT_EQ(Conversion("ucs4", "poor", {}, folder.open().get()).setUp, CCONV_UNMAPPABLE);
 }

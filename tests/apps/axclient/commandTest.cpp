@@ -66,7 +66,7 @@ TEST_F(ClientCommand, EachErrorHasItsText) {
         {"-cert -certfile @out", "証明書取得エラー。\n", 1, {ClientUi::noWindow}},
         {"-cert -certfile @no/folder", writingFailure, 1, {0}},
         {"-cert -certfile /dev/full", writingFailure, 1, {0}},
-        {"-cert -certfile @MY/new", writingFailure, 1, {0}},  // where the keys are
+        {"-cert -certfile @MY/new", writingFailure, 1, {0}},  // the folder of the keys
         {"-sign other", "署名データ処理の不明引数エラー。\n"},
         {"-sign", "引数 -pkcs7 <outfile> を指定して下さい。\n"},
         {"-sign -pkcs7 @out", "引数 -target <infile> を指定して下さい。\n"},

@@ -59,7 +59,7 @@ protected:
     const std::string out = user.file("out.pdf");
 };
 
-// Everything but the signature itself.
+// The signed bytes of the file: everything but the signature itself.
 std::string signedBytes(const std::string& file) {
     const std::size_t range = file.find("/ByteRange");
     std::istringstream numbers(file.substr(file.find('[', range) + 1));
@@ -84,7 +84,7 @@ TEST_F(Documents, AreSignedAsFilesAndInPipes) {
     EXPECT_EQ(failed.output, "");
     EXPECT_THAT(failed.errors, HasSubstr("Error(-192)"));
 
-    // Another program accepts the parts.
+    // openssl accepts the signature when it gets the signed bytes and the signature as two files.
     writeFile(user.file("signed"), signedBytes(readFile(out)));
     writeFile(user.file("signature"), verify({"-get-signdata"}));
     EXPECT_EQ(
@@ -134,7 +134,7 @@ TEST_F(Documents, TellAboutTheirSignatures) {
         EXPECT_THAT(report, testing::Not(HasSubstr("odifications")));
     }
 
-    // Without fields, and without signatures.
+    // The document has no signature fields here, and so no signatures.
     const ToolResult none = user.run({"-verify", "-sigfldlist", "-in", in});
     EXPECT_EQ(none.exitCode, 0);
     EXPECT_EQ(none.errors, "WynCmd Error(-894) : It is a non-signed PDF file.\n");
@@ -143,7 +143,7 @@ TEST_F(Documents, TellAboutTheirSignatures) {
     EXPECT_EQ(damaged.exitCode, 1);
     EXPECT_THAT(damaged.errors, HasSubstr("Error(-499)"));
     EXPECT_THAT(damaged.errors, HasSubstr("Reason : The file is damaged, or it is no PDF document.\n"));
-    // Without the check that was meant anybody would be valid.
+    // A mistyped check is an error. If it were passed over, every certificate would be valid.
     const ToolResult mistyped = user.run({"-verify", "-all", "-vrfy-flag", "trsut", "-in", out});
     EXPECT_EQ(mistyped.exitCode, 1);
     EXPECT_EQ(mistyped.output, "");

@@ -1,4 +1,4 @@
-// What a user asks for when signing is done, or refused with a message.
+// Whatever a user asks for when signing is done, or refused with a message.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

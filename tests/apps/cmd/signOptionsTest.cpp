@@ -9,7 +9,7 @@ using namespace quillmark::cmd;
 
 namespace {
 
-// What options make of fresh settings, and what they print.
+// Fresh settings after options were applied to them, and what was printed meanwhile.
 struct Applied {
     explicit Applied(const std::vector<std::string>& words) {
         options.parse(words);

@@ -57,7 +57,8 @@ TEST(SettingProgram, NeedsNoMouse) {
     Screen::window("New Name");
     Screen::type("Contracts");
     Screen::press({"Return"});
-    // From the reason to the location by its letter, to the contact by the Tab key.
+    // The keyboard leads from the reason to the location by the letter of its label, and to the contact by
+    // the Tab key.
     Screen::focus(sheet);
     Screen::press({"alt+r"});
     Screen::type("I agree");

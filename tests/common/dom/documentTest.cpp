@@ -186,7 +186,7 @@ TEST_F(Dom, FailuresLeaveWhatWasThere) {
     EXPECT_EQ(xml(), "<a><b/></a>");
 }
 
-// Texts are kept, scanned and converted in blocks.
+// Texts are kept, scanned and converted in blocks, so a fault may depend on the length and the place.
 TEST_F(Dom, TextsOfEveryLengthComeBack) {
     LxElement& a = root(u"<a b=''>-</a>");
     LxDocument again;

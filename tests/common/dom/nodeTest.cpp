@@ -156,7 +156,7 @@ TEST_F(Dom, AWalkEndsWhenItsNodeHasLeftTheTree) {
     EXPECT_FALSE(position.hasNextNode());
 }
 
-// Random changes against a plain list of lists.
+// Random changes of a tree have to give the same as changes of plain lists.
 TEST_F(Dom, ChangesGiveTheTreeThatTheyShould) {
     std::mt19937 random(3);
     constexpr std::size_t count = 12;

@@ -251,7 +251,7 @@ TEST(SummaryInfo, FillsThePlacesOfTheKind) {
     EXPECT_EQ(sheet.at(SUMMARY_AUTHOR), "author");
     EXPECT_EQ(sheet.at(SUMMARY_CATEGORY), "category");
     EXPECT_EQ(sheet.at(SUMMARY_BYTES), "-1");
-    EXPECT_EQ(sheet.at(SUMMARY_SLIDES), std::string(252, 'n'));  // and not into the next place
+    EXPECT_EQ(sheet.at(SUMMARY_SLIDES), std::string(252, 'n'));  // the text doesn't reach into the next place
     EXPECT_EQ(sheet.at(SUMMARY_PARAGRAPHS), "12");
     EXPECT_EQ(sheet.at(SUMMARY_APPLICATION), "");
     EXPECT_EQ(summaryOf(streams, 1).bytes, std::string(SUMMARY_SIZE, '\0'));

@@ -4,9 +4,9 @@
 
 #include "common/xml/LxXmlParser.h"
 
-// What a parser makes of a document as one line: <name attribute='value'>, </name>, texts as they are, and
-// for the events of nextToken() &name; [CDATA] (blanks) <?instruction?> <!--comment--> <!doctype>. With a
-// list of errors the parser reports to it and reads on.
+// The events of a document as one line: <name attribute='value'>, </name>, texts as they are, and for the
+// events of nextToken() &name; [CDATA] (blanks) <?instruction?> <!--comment--> <!doctype>. With
+// Errors::reported, the parser notes errors in a list and reads on.
 struct EventList {
     static std::string utf8(const icu::UnicodeString& text);
 

@@ -106,7 +106,7 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
     for (const auto& test : cases) {
         SCOPED_TRACE(test.doctype);
         for (const Opened opened :
-             {Opened::EVERYTHING, Opened::WHAT_IS_BELOW}) {  // nothing stays from the first
+             {Opened::EVERYTHING, Opened::WHAT_IS_BELOW}) {  // the second run knows nothing of the first
             writeFile(document, "<!DOCTYPE a " + test.doctype + "><a>&e;</a>");
             const int before = requests;
             const EventList found = read(document, {LxXmlParser::IGNORE_UNDEFINED_ENTITIES}, opened);

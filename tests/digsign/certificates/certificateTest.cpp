@@ -56,7 +56,7 @@ std::string makeScryptPkcs12(const TestIdentity& identity, const char* password)
     return der;
 }
 
-// A private key whose numbers are all so long; they needn't fit together.
+// A private key whose numbers all have this length. They needn't fit together.
 std::string keyOfLength(std::size_t bytes, bool isDsa) {
     const std::string number = tagged(0x02, "\x01" + std::string(bytes - 1, '\x01')), version("\2\1\0", 3);
     const std::string dsa = "\x06\x07\x2A\x86\x48\xCE\x38\x04\x01",
@@ -186,7 +186,7 @@ TEST(Certificate, Dates) {
     PDFCert certificate = load(made);
     EXPECT_EQ(certificate.getNotBefore(), "20110330014111Z");
     EXPECT_EQ(certificate.getNotAfter(), "20491231235959Z");
-    // The computer's own zone plays no part.
+    // The time zone of the computer doesn't matter.
     const EnvironmentVariable zone("TZ", "America/New_York");
     const std::pair<const char*, bool> cases[] = {
         {"20110330014111Z", true},

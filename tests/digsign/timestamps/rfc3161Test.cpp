@@ -34,7 +34,8 @@ std::string textOf(const Bytes& bytes) {
     return std::string(bytes.begin(), bytes.end());
 }
 
-// A DER element with a length of the form that its size needs, or with one byte more.
+// A DER element. Its length has the short form where that is possible, unless `longLength` asks for the long
+// one.
 std::string element(char tag, const std::string& content, bool longLength = false) {
     std::string length;
     if (content.size() < 0x80 && !longLength) {

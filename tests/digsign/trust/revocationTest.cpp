@@ -88,7 +88,7 @@ struct ShortLimits {
     ~ShortLimits() { limits = old; }
 };
 
-// Serves whatever `content` holds at the time, for every path.
+// A server that answers every request with what `content` holds at the time.
 struct ListServer {
     Reply content;
     LocalHttpServer server{[this](const auto&) { return content; }};
@@ -655,8 +655,8 @@ while True:
     except OSError:
         pass
 )";
-    // Nothing, half a message, an endless one, endless messages that nobody asked for, and endless
-    // references.
+    // The servers send nothing, half a message, an endless one, endless messages that nobody asked for, and
+    // endless references.
     for (const auto& [once, again] : {std::pair("", ""),
                                       {"3020020101", ""},
                                       {"30847fffffff020101", "0000"},
@@ -678,7 +678,7 @@ TEST(Revocation, RespondersAreAsked) {
 
     EXPECT_EQ(check(identity), goodByOcsp);
     responder.replayed = responder.last;
-    EXPECT_EQ(check(identity), goodByList);  // of no use, but the list is
+    EXPECT_EQ(check(identity), goodByList);  // the replayed answer is useless, but there is a list
     responder.replayed.clear();
     responder.signer = &TestPki::intermediate();
     EXPECT_EQ(check(identity), goodByOcsp);
@@ -783,7 +783,7 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
     responder.madeBefore = 30 * 24 * 3600;
     const TestIdentity identity = issueWith({responder.access()});
     EXPECT_EQ(check(identity), notChecked);
-    EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);  // it was made later
+    EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);  // the answer was made later
     responder.validFor = 0;
     EXPECT_EQ(check(identity), goodByOcsp);
 }
@@ -917,7 +917,7 @@ TEST(Revocation, ExpiredCertificatesAreRemembered) {
         EXPECT_EQ(check(listed, {.date = then}), verdict) << what;
     }
     EXPECT_EQ(check(asked, {.date = then}), goodByOcsp);
-    responder.status = V_OCSP_CERTSTATUS_REVOKED;  // just now
+    responder.status = V_OCSP_CERTSTATUS_REVOKED;  // revoked just now
     EXPECT_EQ(check(asked, {.date = then}), goodByOcsp);
     EXPECT_EQ(check(asked), revokedByOcsp);
     responder.status = V_OCSP_CERTSTATUS_UNKNOWN;  // the responder has forgotten the certificate

@@ -17,7 +17,7 @@ class SignedFile {
 public:
     SignedFile();
 
-    // An update with a new field that is to hold a signature. Its hole is empty.
+    // Adds a field for a signature. Its hole, the room for the value, is filled with zeros.
     void addField(const std::string& entries = usual);
     void sign(PDF_Base::SignatureContext context = {}, const TestIdentity& signer = TestPki::signer());
     // Adds a field and fills its hole with what `make` returns, which gets the signed bytes and gives DER.

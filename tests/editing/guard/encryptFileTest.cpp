@@ -34,7 +34,7 @@ EncryptOptionTD request(std::string_view user, std::string_view owner, int right
     return option;
 }
 
-// A source in memory and its re-writer.
+// A document in memory, and the object that writes it anew.
 class Rewriter {
 public:
     explicit Rewriter(const std::string& file, const std::string& text = "")

@@ -248,7 +248,7 @@ TEST(AnnotationChanges, Borders) {
         {border(AnnotBaseData::BORDER_ARRAY, BORDER_STYLE_SOLID, 1, {}), "", "[0.000000 0.000000 1.000000]"},
         {border(AnnotBaseData::BORDER_DICTIONARY, BORDER_STYLE_UNDERLINE, 0, {}), "<</S /U /Type /Border >>",
          ""},
-        {{}, "<</Type /Border /W 0.000000 >>", ""},  // otherwise readers would draw one
+        {{}, "<</Type /Border /W 0.000000 >>", ""},  // without the entry, readers would draw a border
     };
     for (const auto& c : cases) {
         OpenEditor open(PdfBuilder::withPages(1).build());
@@ -413,7 +413,7 @@ TEST(AnnotationChanges, OfMarkingsAndFiguresAreSeen) {
     const struct {
         const char* what;
         const char* entries;
-        std::function<bool(Record&, bool)> write;  // the same again, or a change
+        std::function<bool(Record&, bool)> write;  // writes the same values again, or others
     } cases[] = {
         {"corners", "/Highlight/QuadPoints[1 2 3 4 5 6 7 8]",
          [](Record& r, bool isChanged) {

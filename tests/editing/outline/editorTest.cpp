@@ -33,7 +33,7 @@ EncryptOptionTD request(std::string_view user, std::string_view owner, int right
     return option;
 }
 
-// Adds a note with this text to page 1.
+// Adds a note with this text to a page.
 CAnnotsOperation& addNote(CPdfOLAnnotsEdit& editor, const std::u16string& text, int page = 1) {
     CAnnotsOperation& note = editor.createNewAnnot(ANNOT_TEXT, page);
     AnnotBaseData base = placedAt({10, 50, 30, 32});
@@ -223,7 +223,7 @@ TEST(Editor, HandlesOfWhatIsGoneAnswerNothing) {
         CPdfOLAnnotsEdit& editor = open.editor;
         CAnnotsOperation& deleted = addNote(editor, u"deleted");
         kept.push_back(deleted);
-        EXPECT_EQ(&editor.findFirstAnnot(1), &deleted);  // one for each annotation
+        EXPECT_EQ(&editor.findFirstAnnot(1), &deleted);  // each annotation has one record
         EXPECT_FALSE(editor.deleteAnnot(deleted, 2));
         EXPECT_TRUE(editor.deleteAnnot(deleted, 1));
         answersNothing(deleted);

@@ -165,7 +165,7 @@ TEST(Places, OfPicturesInAGermanLocale) {
     showsEverythingInItsPlace();
 }
 
-// A word where the caller sees the link is linked.
+// Where the caller sees the link, the word behind it is the linked one.
 TEST(Places, OfLinks) {
     OpenEditor open(everyKindOfPage());
     const int pages = open.editor.PdfGetPDFPageNum();

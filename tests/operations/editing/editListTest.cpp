@@ -36,7 +36,7 @@ QmPDFRect rectangle(float left, float bottom, float right, float top) {
     return result;
 }
 
-// A PNM of pdftoppm.
+// A picture as pdftoppm writes it.
 struct Pixels {
     explicit Pixels(const std::string& ppm) {
         std::istringstream in(ppm);

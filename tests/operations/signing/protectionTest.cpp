@@ -136,7 +136,7 @@ TEST(ProtectedSigning, GivesEachRecipientItsPermissions) {
             continue;
         }
         EXPECT_EQ(complaintsAboutBytes(file, 1), "");
-        // It stays a document for its recipients, who can sign it again.
+        // The file stays a document for its recipients, who can sign it again.
         const std::string twice =
             sign(file, {.field = "Second", .settings = QmFileInfo(), .recipients = &recipients});
         EXPECT_EQ(complaintsAboutBytes(twice, 2), "");

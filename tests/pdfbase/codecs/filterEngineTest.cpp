@@ -292,7 +292,7 @@ TEST(MemoryBlock, GrowsInSteps) {
     FtCMemBlockAppend(&block, std::string(3000, 'b').data(), 3000);
     EXPECT_EQ(block.capacity, 25600);
 
-    // An append ends the content where it ends; a rewind keeps it or not.
+    // The content ends where the last append ends. A rewind keeps the content or drops it.
     block.position = 10;
     FtCMemBlockAppend(&block, "xyz", 3);
     EXPECT_EQ(block.length, 13);

@@ -91,7 +91,7 @@ Bytes genericSegment(Jbig2Encoder& encoder, const DotPicture& picture, int y = 0
                              genericStart(contextTemplate, false), encoder.finish()}));
 }
 
-// Symbols of one size in one class, and a text region that shows them side by side.
+// The start of a symbol dictionary, and a text region that shows symbols of one width side by side.
 Bytes dictionaryStart(int flags, bool refines, unsigned exported, unsigned added) {
     return joined({bigEndianBytes(unsigned(flags), 2), usualAdaptivePixels(0),
                    refines ? Bytes{0xFF, 0xFF, 0xFF, 0xFF} : Bytes(), bigEndianBytes(exported, 4),
@@ -175,7 +175,7 @@ TEST(Jbig2, ReadsTheExampleOfTheStandard) {
     EXPECT_TRUE(pictures[0] == pictures[1]);
     EXPECT_EQ(pictures[2].columns, 37);
 
-    // The C entry knows files, too.
+    // The C function decodes whole files, too.
     std::uint8_t* dots = nullptr;
     std::uint32_t size = 0;
     ASSERT_EQ(FtCJbig2Decode(file.data(), static_cast<std::int32_t>(file.size()), &dots, &size), 0);

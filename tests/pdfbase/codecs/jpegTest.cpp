@@ -96,7 +96,7 @@ TEST(Jpeg, DecodesLikeOthers) {
         const Decoded decoded = decode(FtCDctDecode, file);
         EXPECT_EQ(decoded.result, 0);
         EXPECT_EQ(decoded.colorSpace, one.colorSpace);
-        // The judge leaves with 2 when it has warned of missing data.
+        // djpeg ends with 2 when it has warned of missing data.
         const std::string expected =
             runPipeline({{"sh", "-c", "djpeg -pnm $0 2>/dev/null || true", "@in"}}, file);
         EXPECT_TRUE(decoded.samples == samplesOf(expected)) << one.what;
@@ -106,7 +106,7 @@ TEST(Jpeg, DecodesLikeOthers) {
     const Decoded decoded = decode(FtCDctDecode, file);
     EXPECT_EQ(decoded.colorSpace, COLOR_SPACE_CMYK);
     ASSERT_EQ(decoded.samples.size(), 40U * 30 * 4);
-    Bytes mixed;  // as the judge turns print colours into others
+    Bytes mixed;  // as djpeg turns print colours into others
     for (std::size_t i = 0; i < decoded.samples.size(); i += 4) {
         for (std::size_t j = 0; j < 3; ++j) {
             mixed.push_back(
@@ -164,7 +164,7 @@ TEST(Jpeg, RefusesWhatItCannotDo) {
 
 TEST(Jpeg2000, DecodesLikeOthers) {
     constexpr int columns = pictureColumns, rows = pictureRows;
-    // Planes of raw samples. The judge reads the higher byte first, and writes the lower one first.
+    // Planes of raw samples. OpenJPEG reads the higher byte first, and writes the lower one first.
     const auto planes = [](const Bytes& samples) { return std::string(samples.begin(), samples.end()); };
     const std::string raw = planes(ramps(columns * 2, rows, 4));
     const struct {

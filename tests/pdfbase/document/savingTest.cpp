@@ -327,7 +327,7 @@ TEST(Saving, OneSubsectionARun) {
     EXPECT_NE(whole.find("xref\r\n0 9\r\n0000000000 65535 f\r\n"), std::string::npos);
     expectClean(whole);
 
-    // A free number counts as used, or the new object would take it.
+    // The number of a free object counts as used: the new object must not take it.
     gap.objects[5] = "(unused)";
     gap.objects.erase(7);
     std::string free = gap.build();

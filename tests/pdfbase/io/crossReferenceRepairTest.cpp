@@ -110,7 +110,7 @@ TEST(CrossReferenceRepair, FindsSingleObjects) {
     builder.wrongOffsets[6] = 3;  // the contents of the second page
     builder.objects[8] = "(behind a deleted object)";
     for (const auto form : {PdfBuilder::TABLE, PdfBuilder::XREF_STREAM, PdfBuilder::HYBRID}) {
-        // Nothing leads to a newer first page, so nobody has seen it.
+        // No reference leads to the newer first page at the end of the file, so nobody has seen it.
         const std::string file = builder.build(form);
         const std::string hidden =
             "\n3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>\nendobj\n7 0 obj\n(deleted)\nendobj\n";

@@ -47,7 +47,7 @@ PdfBuilder revisionOf(int number, const std::string& object) {
     return revision;
 }
 
-// A file on a disk that fails from a position on, once that is set.
+// A file on a disk that fails from the position `failsFrom` on.
 class FailingFile : public std::stringbuf {
 public:
     using std::stringbuf::stringbuf;

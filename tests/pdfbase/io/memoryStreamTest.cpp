@@ -160,7 +160,7 @@ TEST(BlockStream, KeepsTwoPositions) {
     stream.seekp(4130);
     stream.write("12345", 5);  // over a border, inside the data
     EXPECT_EQ(stream.pcount(), 10000);
-    EXPECT_EQ(stream.rdbuf()->pubseekoff(7, std::ios::beg), 7);  // both: moves neither
+    EXPECT_EQ(stream.rdbuf()->pubseekoff(7, std::ios::beg), 7);  // a seek of both positions moves neither
     EXPECT_EQ(stream.tellp(), 4135);
     std::string read(10000, '\0');
     stream.read(read.data(), 10000);

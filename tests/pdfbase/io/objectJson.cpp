@@ -38,7 +38,7 @@ std::string streamJson(const PDFStream& stream) {
     std::string data(4 * ((bytes.size() + 2) / 3) + 1, '\0');
     data.resize(static_cast<std::size_t>(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(data.data()),
                                                          bytes.data(), static_cast<int>(bytes.size()))));
-    // The data says its length.
+    // The length is left out, because the data shows it.
     const auto parameters = stream.getParam()->clone(true);
     objectAs<PDFDictionary>(parameters.get())->remove("/Length");
     return "{\"stream\":{\"data\":\"" + data + "\",\"dict\":" + objectJson(parameters.get()) + "}}";

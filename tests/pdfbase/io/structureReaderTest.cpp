@@ -116,7 +116,7 @@ TEST(PageTree, KnowsItsPages) {
     EXPECT_FALSE(document.document.isThisPageInDoc(&document.document, PDFIndirect(2, 0, nullptr)));
 
     document.document.setPageNum(7);
-    EXPECT_EQ(document.document.getPageNum(), 3);  // the list is there
+    EXPECT_EQ(document.document.getPageNum(), 3);  // the pages have been counted by now
     other.document.setPageNum(7);
     EXPECT_EQ(other.document.getPageNum(), 7);
 }

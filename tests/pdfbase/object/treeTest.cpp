@@ -20,7 +20,7 @@ int valueOf(const PDFTreeNodeTD* node) {
     return static_cast<int>(numberIn(node->object.get())->getInt());
 }
 
-// "1(2 3(4)) 5", following the links in both directions.
+// A tree as text, such as "1(2 3(4)) 5". Its links are checked in both directions.
 std::string describe(const PDFTreeNodeTD* first, const PDFTreeNodeTD* previous, const PDFTreeNodeTD* parent) {
     std::string text;
     for (const PDFTreeNodeTD* node = first; node && !node->isSentinel(); node = node->nextSibling) {
@@ -49,7 +49,7 @@ PDFIterator at(const PDFTree& tree, unsigned position) {
     return it;
 }
 
-// 1(2 3(4)) 5
+// The tree 1(2 3(4)) 5.
 PDFTree sample() {
     PDFTree tree(item(1));
     tree.appendChild(tree.begin(), item(2));
@@ -240,7 +240,7 @@ TEST(Tree, BehavesLikeNestedVectors) {
                 }
                 break;
             case 9: {
-                // Refused when the target lies below the node whose children move.
+                // The tree refuses this when the target lies below the node whose children move.
                 std::vector<Place> inside;
                 collect(other.node().kids, inside);
                 const bool refused = std::any_of(inside.begin(), inside.end(), [&place](const Place& p) {

@@ -84,7 +84,7 @@ TEST(PageContents, AddAndBracket) {
             EXPECT_EQ(textOf(other.document, next), "q");
             EXPECT_EQ(textOf(other.document, next + 1), "Q");
         }
-        // The page beside it may have the same array.
+        // The other page may share the array of contents, but doesn't change.
         OpenDocument untouched(file);
         EXPECT_EQ(contentsOf(*open.document.getPage(2)), contentsOf(*untouched.document.getPage(2)));
         EXPECT_EQ(contentsOf(*other.document.getPage(2)), contentsOf(*untouched.document.getPage(2)));

@@ -106,7 +106,7 @@ TEST(PageListEditing, Positions) {
         EXPECT_TRUE(edit(open.document));
         return shownBy(saved(open.document, false)).size();
     };
-    // Beyond the pages means behind the last one.
+    // A position that no page has means behind the last page.
     for (const int position : {0, -5, 13, 99}) {
         OpenDocument open(threeLevels().build());
         ASSERT_TRUE(open.document.insertBlankPage(position, 30, 40, 90));
@@ -183,7 +183,7 @@ TEST(PageListEditing, DeletedPagesLeaveTheFile) {
         EXPECT_EQ(shownBy(saved(open.document, true)), shownBy(bytes));
     }
 
-    // The only page, and a page that the tree names twice.
+    // The only page of a document can be deleted, and so can a page that the tree names twice.
     OpenDocument single(PdfBuilder::withPages(1).build());
     EXPECT_TRUE(single.document.deletePage(1));
     OpenDocument none(saved(single.document, false));

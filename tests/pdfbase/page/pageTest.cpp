@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// A document with one page, which has these entries, below a node with those.
+// A document with one page, which has these entries. The node above it has `nodeEntries`.
 struct OnePage {
     explicit OnePage(const std::string& entries, const std::string& nodeEntries = "") {
         PdfBuilder builder;

@@ -98,7 +98,7 @@ TEST(CheckedByteRange, TellsWhetherSomethingFollows) {
     }
 }
 
-// Packed into object streams, thousands of signatures with one hole take little room.
+// Thousands of signatures that share one hole take little room in object streams.
 TEST(CheckedByteRange, IsReadAsLongAsThereIsTime) {
     const HurriedClock clock(100);
     constexpr std::size_t size = 4'000'000;

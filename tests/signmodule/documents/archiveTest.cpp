@@ -89,7 +89,7 @@ TEST_F(ArchivedDocuments, StaySo) {
         const char* name;
         const SigningJob& job;
         std::string descriptions, date;
-        std::string changed = {};  // what becomes of the descriptions; none: the date in them
+        std::string changed = {};  // the descriptions after signing; when empty, only their date changes
     } cases[] = {
         {"visible", visible, element, date},
         {"invisible", invisible, element, date},

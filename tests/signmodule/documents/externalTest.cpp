@@ -512,7 +512,7 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
         EXPECT_FALSE(module.getErrorMessage().empty());
     }
 
-    // Into the stream that it comes from, the result would be mixed with the document.
+    // A result in the stream from which the document is read would mix with the document.
     std::stringstream both(stamped);
     EXPECT_EQ(module.clearDigSig(both, both, -1, nullptr, nullptr), -498);
     EXPECT_EQ(both.str(), stamped);

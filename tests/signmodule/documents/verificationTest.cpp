@@ -231,7 +231,7 @@ TEST_F(VerifyDocuments, AgreeWithAnotherReader) {
         {"pdfjs-issue17069.pdf", "4"},                             // encrypted; openssl verifies it, too
         {"signed-pades-lta-dss-indirect-arrs-test-2.pdf", "505"},  // the second is a time stamp
         {"signed-sig-with-ski-sid.pdf", "4"},                      // names its signer by a key identifier
-        // The second signature of each has an Ed25519 key, which the other one doesn't know.
+        // The second signature of each has an Ed25519 key, which the other reader doesn't know.
         {"signed-extensions-direct.pdf", "54"},
         {"signed-extensions-indirect.pdf", "54"},
         {"signed-extensions-indirect-not-all-paths.pdf", "54"},

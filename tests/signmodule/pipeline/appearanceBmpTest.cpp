@@ -103,7 +103,8 @@ TEST(AppearanceBmp, CutsOutTheInkInItsColour) {
         std::string file;
         std::string expected;
     } cases[] = {
-        // Corners have two neighbours only, so the box is found by the dots between them. 4 x 4 into 10 x 8.
+        // Corners have only two neighbours, so the box is found by the dots between them. Its 4 x 4 dots are
+        // enlarged to fit into 10 x 8.
         {"black", ink(0, 3, 2, 6, 5).file(), "000000 8x8" + solid(8, 8)},
         {"blue", ink(0x0000FF, 3, 2, 6, 5).file(), "0000ff 8x8" + solid(8, 8)},
         {"wider than high", ink(0xFF0000, 2, 3, 7, 5).file(), "ff0000 10x5" + solid(10, 5)},

@@ -169,7 +169,8 @@ TEST_F(Settings, KeepPasswordsOfEveryLength) {
 }
 
 TEST_F(Settings, ReadOldAndOddFiles) {
-    // Numbers as other versions and hands write them; a count of padding that the text doesn't have.
+    // Numbers are written here as other versions and people write them. One password states more padding than
+    // it has.
     ASSERT_EQ(load("<wyn-config><sign-settings selected='gone'>"
                    "<sign-setting name='a' ts-type='2' sign-type='0x' sig-page='010' sig-ax=' +1.5x'/>"
                    "<sign-setting name='b' ts-type='3' ts-passwd='5A00'/><sign-setting sign-type='3'/>"
@@ -207,7 +208,7 @@ TEST_F(Settings, ReadOldAndOddFiles) {
     EXPECT_TRUE(output.certs[1].certDefine.fingerPrint.empty());
     EXPECT_TRUE(output.certs[2].certDefine.fingerPrint == u"3");
 
-    // Without a list of its own, only the old file has the default directory servers.
+    // Only an old file without a list of directory servers gets the default ones.
     const auto savedServers = [&] {
         module.save();
         const std::string text = readFile(file);
@@ -223,7 +224,7 @@ TEST_F(Settings, ReadOldAndOddFiles) {
 }
 
 TEST_F(Settings, AreNeverLostToAFailure) {
-    // No file: defaults.
+    // Without a file, the defaults count.
     EXPECT_EQ(module.load(), WYN_SUCCESS);
     EXPECT_TRUE(module.getSignSelectName() == u"default");
     EXPECT_EQ(module.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);

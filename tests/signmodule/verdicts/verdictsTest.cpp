@@ -971,7 +971,7 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         EXPECT_EQ(judge(signedWith(by({{inDate}}), entries), atTime).certificate,
                   isUsable ? WYN_CERT_VALID : WYN_CERT_NO_SIGNING_TIME)
             << date;
-        // With attributes comes the time of the signature itself.
+        // Signed attributes bring the time of the signature itself.
         EXPECT_EQ(judge(signedWith(by({{inDate, {}, statesType(NID_pkcs7_data)}}), entries), atTime),
                   Expected())
             << date;
