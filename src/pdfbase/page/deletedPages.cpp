@@ -1,11 +1,15 @@
 // With a deleted page, a save leaves out its contents and annotations, the fields that nobody sees any more,
-// and what the structure of the document says of the page, such as texts for the blind. Other objects that
-// only the page needed are found when the objects are written.
+// the names of places on it, and what the structure of the document says of it, such as texts for the blind.
+// Other objects that only the page needed are found when the objects are written.
 
+#include <algorithm>
+#include <map>
 #include <set>
 
 #include "pdfbase/copy/plannedChanges.h"
+#include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -118,45 +122,50 @@ PageObjects objectsOf(PDFPage& page) {
     return objects;
 }
 
-// The value of a number in a tree of numbers; null when there is none.
-PDFObject* findNumber(PDFDictionary* node, std::int64_t number, PDFDocument* document) {
-    constexpr int deepest = 50;
-    for (int depth = 0; node && depth < deepest; ++depth) {
-        if (const auto* const pairs = entry<PDFObjectArray>(node, "/Nums", document)) {
-            for (std::size_t i = 0; i + 1 < pairs->elements.size(); i += 2) {
-                const auto* const key = followed<PDFNumeric>(pairs->elements[i].get(), document);
-                if (key && key->getInt() == number) {
-                    return followed(pairs->elements[i + 1].get(), document);
-                }
+// The entries of a tree of numbers. Nodes and lists that stand in a damaged tree again and again count once.
+std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocument* document) {
+    std::map<std::int64_t, PDFObject*> values;
+    std::set<const PDFObject*> known;
+    std::vector<PDFObject*> open = {root};
+    while (!open.empty()) {
+        auto* const node = followed<PDFDictionary>(open.back(), document);
+        open.pop_back();
+        const auto* const pairs = entry<PDFObjectArray>(node, "/Nums", document);
+        const std::size_t count = pairs && known.insert(pairs).second ? pairs->elements.size() : 0;
+        for (std::size_t i = 0; i + 1 < count; i += 2) {
+            if (const auto* const number = followed<PDFNumeric>(pairs->elements[i].get(), document)) {
+                values.emplace(number->getInt(), pairs->elements[i + 1].get());
             }
-            return nullptr;
         }
-        PDFDictionary* next = nullptr;
-        forEachElement(entry(node, "/Kids", document), [&](PDFObject* kid) {
-            auto* const below = next ? nullptr : followed<PDFDictionary>(kid, document);
-            const auto limits = numbersOf(below, "/Limits", document);
-            const auto wanted = static_cast<float>(number);
-            if (limits && limits->size() == 2 && limits->front() <= wanted && wanted <= limits->back()) {
-                next = below;
-            }
-        });
-        node = next;
+        auto* const kids = entry<PDFObjectArray>(node, "/Kids", document);
+        if (kids && known.insert(kids).second) {
+            forEachElement(kids, [&open](PDFObject* kid) { open.push_back(kid); });
+        }
     }
-    return nullptr;
+    return values;
 }
 
 // Leaves out the elements of the structure that describe nothing but contents of deleted pages.
 void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted) {
     PDFDocument* const owner = document.owner;
     auto* const root = entry<PDFDictionary>(document.getCatalog(), "/StructTreeRoot", owner);
-    auto* const parents = entry<PDFDictionary>(root, "/ParentTree", owner);
+    const auto parents = readNumberTree(entry<PDFDictionary>(root, "/ParentTree", owner), owner);
     Objects elements;
-    for (const auto& page : document.pages.deletedPages) {
-        const auto number = integerOf(page->getPageDic(), "/StructParents", owner);
-        forEachElement(number ? findNumber(parents, *number, owner) : nullptr, [&](PDFObject* element) {
+    const auto addElements = [&](PDFDictionary* described, const char* key) {
+        const auto number = integerOf(described, key, owner);
+        const auto found = number ? parents.find(*number) : parents.end();
+        PDFObject* const value = found != parents.end() ? found->second : nullptr;
+        auto* const list = followed<PDFObjectArray>(value, owner);
+        forEachElement(list ? list : value, [&](PDFObject* element) {
             if (const auto* const reference = objectAs<PDFIndirect>(element)) {
                 elements.insert(reference->getReference());
             }
+        });
+    };
+    for (const auto& page : document.pages.deletedPages) {
+        addElements(page->getPageDic(), "/StructParents");
+        forEachElement(page->getAnnots(), [&](PDFObject* annotation) {
+            addElements(followed<PDFDictionary>(annotation, owner), "/StructParent");
         });
     }
     const auto isDeleted = [&deleted](PDFObject* page) {
@@ -180,6 +189,36 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted
     structure.leaveOut({});
     for (const IndirectObj& element : structure.lost()) {
         plan.replacements[element] = nullptr;
+    }
+}
+
+// Leaves out the names of places on deleted pages, since programs make such names of headings.
+void pruneDestinations(PDFDocImpl& document, PlannedChanges& changes, const Objects& deleted) {
+    const auto isDeleted = [&](PDFObject* place) {
+        auto* const array = destinationArray(document.owner, followed(place, document.owner));
+        const auto* const page =
+            array && !array->elements.empty() ? objectAs<PDFIndirect>(array->elements[0].get()) : nullptr;
+        return page && deleted.contains(page->getReference());
+    };
+    std::vector<NamedValue> named = readNameTree(document, "/Dests");
+    if (std::erase_if(named, [&](const NamedValue& place) { return isDeleted(place.value.get()); }) > 0) {
+        std::ranges::stable_sort(named, {}, &NamedValue::name);  // readers halve the list to find a name
+        const auto names = makeObject<PDFObjectArray>();
+        for (const NamedValue& place : named) {
+            appendTo(*names, new PDFString(std::string_view(place.name)));
+            appendTo(*names, place.value->clone(true));
+        }
+        PDFDictionary& tree = changes.neededEntry(changes.neededEntry(changes.catalog(), "/Names"), "/Dests");
+        tree.clear();
+        tree.put("/Names", names);
+    }
+    if (PDFDictionary* const older = changes.entry(changes.catalog(), "/Dests")) {
+        const PDFDictionary::Entries places = older->entries();
+        for (const auto& [name, place] : places) {
+            if (isDeleted(place.get())) {
+                older->remove(name);
+            }
+        }
     }
 }
 
@@ -209,6 +248,7 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
         TreePruning fields(*this, plan, "/Parent", "/Kids");
         fields.leaveOut(deleted.annotations);
         PlannedChanges changes(*this, plan);
+        pruneDestinations(*this, changes, deleted.contents);
         PDFDictionary* const form = changes.entry(changes.catalog(), "/AcroForm");
         fields.dropFrom(form, "/Fields");
         fields.dropFrom(form, "/CO");

@@ -22,7 +22,8 @@ std::string source() {
     pdf.objects[1] =
         "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[40 0 R 41 0 R 43 0 R]/CO[40 0 R]>>/MarkInfo<</Marked "
         "true>>"
-        "/StructTreeRoot 50 0 R>>";
+        "/StructTreeRoot 50 0 R/Names<</Dests<</Kids[60 0 R 61 0 R]>>>>/Dests<</second-page[5 0 R/Fit]"
+        "/first-place[3 0 R/Fit]>>>>";
     pdf.objects[3] =
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/StructParents 0/Annots[10 0 R 11 0 R "
         "12 0 R "
@@ -48,18 +49,24 @@ std::string source() {
     pdf.objects[22] = streamObject("/Type/EmbeddedFile", "the-file");
     pdf.objects[30] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "%second-page");
     pdf.objects[31] = note("/Subtype/Highlight/Contents(second-page)");
-    pdf.objects[40] = note("/Subtype/Widget/FT/Tx/T(a)/V(second-page)");
+    pdf.objects[40] = note("/Subtype/Widget/FT/Tx/T(a)/V(second-page)/StructParent 2");
     pdf.objects[41] = "<</FT/Tx/T(b)/V(shared-field)/Kids[42 0 R 44 0 R]>>";
-    pdf.objects[42] = note("/Subtype/Widget/Parent 41 0 R");
+    pdf.objects[42] = note("/Subtype/Widget/Parent 41 0 R/StructParent 3");
     pdf.objects[43] = "<</FT/Tx/T(c)/V(hidden-field)>>";  // nobody sees it
     pdf.objects[44] = note("/Subtype/Widget/Parent 41 0 R/MK<</CA(second-page)>>");
-    pdf.objects[50] = "<</Type/StructTreeRoot/K 51 0 R/ParentTree<</Nums[0[52 0 R]1[53 0 R 54 0 R]]>>>>";
-    pdf.objects[51] = "<</S/Document/P 50 0 R/K[52 0 R 55 0 R 54 0 R]>>";
+    pdf.objects[50] =
+        "<</Type/StructTreeRoot/K 51 0 R/ParentTree<</Nums[0[52 0 R]1[53 0 R 54 0 R]"
+        "2 56 0 R 3 57 0 R]>>>>";
+    pdf.objects[51] = "<</S/Document/P 50 0 R/K[52 0 R 55 0 R 54 0 R 56 0 R 57 0 R]>>";
     pdf.objects[52] = "<</S/Figure/P 51 0 R/Pg 3 0 R/K 0/Alt(first-figure)>>";
     pdf.objects[53] = "<</S/Figure/P 55 0 R/Pg 5 0 R/K 0/Alt(second-page)>>";
     pdf.objects[54] =
         "<</S/P/P 51 0 R/K[<</Type/MCR/Pg 3 0 R/MCID 1>><</Type/MCR/Pg 5 0 R/MCID 1>>]/Alt(both-pages)>>";
     pdf.objects[55] = "<</S/Sect/P 51 0 R/T(second-page)/K[53 0 R]>>";
+    pdf.objects[56] = "<</S/Form/P 51 0 R/Pg 5 0 R/K<</Type/OBJR/Obj 40 0 R>>/Alt(second-page)>>";
+    pdf.objects[57] = "<</S/Form/P 51 0 R/K[<</Type/OBJR/Pg 3 0 R/Obj 42 0 R>>]/Alt(first-field)>>";
+    pdf.objects[60] = "<</Limits[(a)(first-name)]/Names[(a)[3 0 R/Fit](first-name)<</D[3 0 R/Fit]>>]>>";
+    pdf.objects[61] = "<</Limits[(second-page)(z)]/Names[(second-page)<</D[5 0 R/Fit]>>(z)[3 0 R/Fit]]>>";
     return pdf.build();
 }
 
@@ -117,14 +124,15 @@ TEST(Removal, LeavesNothing) {
              return edited(file, edits, settings);
          }},
         {{"second-page"},
-         {"first-page", "first-figure", "both-pages", "shared-field", "hidden-field", "other-note: reply",
-          "the-file"},
+         {"first-page", "first-figure", "first-field", "first-name", "first-place", "both-pages",
+          "shared-field", "hidden-field", "other-note: reply", "the-file"},
          [](const std::string& file, const QmFileInfo& settings) {
              QmEditItem edits;
              edits.deletePage(2);
              return edited(file, edits, settings);
          }},
-        {{"first-page", "first-figure", "the-note", "the-file", "other-note"},
+        {{"first-page", "first-figure", "first-field", "first-name", "first-place", "the-note", "the-file",
+          "other-note"},
          {"second-page", "both-pages", "shared-field"},
          [](const std::string& file, const QmFileInfo& settings) {
              QmEditItem edits;
