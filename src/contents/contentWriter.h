@@ -231,7 +231,7 @@ private:
     // The position of text, in the units that its matrix maps to the page.
     struct TextPosition {
         std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // the matrix of the line, as the viewer has it
-        double shownX = 0;                                  // how far the text shown since then goes
+        double shownX = 0;                                  // the way from there to the end of the shown text
         double shownY = 0;
         double gapX = 0;  // how far the matrix is beyond the true beginning of the line
         double gapY = 0;

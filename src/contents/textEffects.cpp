@@ -8,8 +8,7 @@ namespace PDF_Base {
 
 TextEffect::~TextEffect() = default;
 
-// The text leans around its own beginning. Behind it, a plain matrix continues at the end of the text; the
-// gap then tells where the line began.
+// Writes a slanted text matrix that begins where the text begins, so that slanting doesn't move the text.
 void ItalicSimulation::apply(const icu::UnicodeString&) {
     constexpr double slant = 0.213;
     PDFContentByte::TextPosition here = writer_.position_;
@@ -18,6 +17,8 @@ void ItalicSimulation::apply(const icu::UnicodeString&) {
     writer_.writeLine({a, b, c + slant * a, d + slant * b, x, y}, " Tm");
 }
 
+// Writes an upright text matrix that begins where the text ends. For a viewer, the line now begins there, so
+// the gap remembers how far away its true beginning is.
 void ItalicSimulation::finish() {
     PDFContentByte::TextPosition& here = writer_.position_;
     here.move(here.shownX, here.shownY);

@@ -1,4 +1,5 @@
-// The settings fill a request, which gets a new arrangement for each output.
+// The setters of CPDFLinearizer fill an OutputRequest. Each output adds a new Linearization to it, which puts
+// the objects in their order.
 
 #include "linearizer/linearizer.h"
 

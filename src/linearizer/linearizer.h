@@ -63,11 +63,12 @@ struct B_EncryptionTD {
 // null; GetFirstPage() and DoLinearizePDF() throw.
 class PDFLINEARIZER_EXPORT CPDFLinearizer {
 public:
-    // A null password stands for none; only 32 bytes of a password count. Both throw a PDFLinearizeErr for a
-    // null path and for a stream that failed before.
+    // All constructors throw a PDFLinearizeErr for a null path and for a stream that has already failed.
+
+    // A null password stands for none; only 32 bytes of a password count.
     CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password, unsigned int length);
     CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned int length);
-    // Open documents that are encrypted for certificates.
+    // Constructors for documents that are encrypted for certificates.
     CPDFLinearizer(const char* path, PDFSTATE& state, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFLinearizer(std::istream& source, PDFSTATE& state, CryptoHandle privateKey, CryptoHandle certificate);
     ~CPDFLinearizer();
@@ -87,7 +88,8 @@ public:
     bool GetPageMode(PdfCommon::PDFPageMode& mode) const;
     bool GetViewPrefer(PdfCommon::ViewPreference& preference) const;
     bool GetUriEntry(PdfCommon::URIEntry& entry) const;
-    const char* getPDFUserInfo() const;  // the bytes in front of the header
+    // The bytes in front of the header; after setPDFUserInfo(), those for the output.
+    const char* getPDFUserInfo() const;
 
     // --- settings for the output. The setters return false for a value that isn't accepted.
 

@@ -234,7 +234,7 @@ template <typename Lanes>
     constexpr std::size_t atOnce = Blocks<Lanes>::most * SHA_CBLOCK;
     for (; !data.empty(); data.remove_prefix(std::min(atOnce, data.size()))) {
         const Blocks<Lanes> blocks(digest, data.substr(0, atOnce));
-        // One bit for all patterns with the same middle.
+        // The bit that stands for a pattern. Patterns with the same middle share one.
         const auto bitOf = [](const Pattern& pattern) { return Number(1) << pattern.sameState % 32; };
         Lanes found{};
         for (const Pattern& pattern : patterns) {

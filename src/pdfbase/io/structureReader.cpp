@@ -217,7 +217,9 @@ private:
 
     PDFDocument* document_;
     TreeWalk walk_;
-    std::set<const PDFObject*> known_;  // lists and names read before; they may be long, and named often
+    // The lists and names that were read. Each is read only once, because many nodes may refer to the same
+    // long list.
+    std::set<const PDFObject*> known_;
 };
 
 // Reads all name trees of the document into one map.
@@ -331,7 +333,8 @@ bool loadPageTree(PDFDocImpl& document) {
         pages.pagesLoaded = true;
         return false;
     }
-    std::vector<PDFSmartPtr<PDFPage>> found;  // a source that fails meanwhile leaves no half list
+    // The pages are stored only when all were found, so that a failure leaves no incomplete list.
+    std::vector<PDFSmartPtr<PDFPage>> found;
     PageWalk walk(document.owner, root);
     while (PDFObject* const page = walk.next()) {
         const int number = static_cast<int>(found.size()) + 1;

@@ -198,7 +198,8 @@ int PKCSIO::writePem(std::ostream& out, const char* name, const char* header, co
     return out.write(text, size).good() ? count : 0;
 }
 
-// Collects the text of one block, so that the stream stays behind it, and lets libcrypto take it apart.
+// Reads the text of one PEM block and no further, so that the next call finds the next block. libcrypto then
+// decodes the text.
 int PKCSIO::readPem(std::istream& in, char** name, char** header, unsigned char** data, long* length) {
     quillmark::startCrypto();
     *name = *header = nullptr;

@@ -27,7 +27,7 @@ public:
     PDFEncryptionSignature();
     ~PDFEncryptionSignature() override;
 
-    // 1 when the key belongs to the certificate. Neither is owned.
+    // Returns 1 when the key belongs to the certificate. The caller keeps both handles.
     [[nodiscard]] int setSigner(CryptoHandle certificate, CryptoHandle key);
 
     // The certificates that the signature carries besides the signer's (`include`), or those that

@@ -28,9 +28,9 @@ struct DocumentSignature;
 // readers that follow the standard would be deceived; what single programs make of odd files is no reason.
 bool isInPlace(PDFDocument& document, const DocumentSignature& signature);
 
-// One of these rules, in signatureStatement.cpp. An update may bring another dictionary with the same value,
-// or other objects that the signed one refers to. `then` is the signature as it was signed, in that revision
-// of the document, and `holder` the object that it stands in.
+// The rule of this name in the list above; its code is in signatureStatement.cpp. An update may bring another
+// dictionary with the same value, or other objects that the signed one refers to. `then` is the signature as
+// it was signed, in that revision of the document, and `holder` the object that it stands in.
 bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature, PDFDocument& revision,
                        PDFDictionary& then, const IndirectObj& holder);
 

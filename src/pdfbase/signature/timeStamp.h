@@ -34,7 +34,7 @@ public:
 
     // Why the last request gave no token, as an English sentence. Empty when that isn't known.
     virtual std::string failure() const { return {}; }
-    // What the signer should know about the last token, in the same way.
+    // A warning about the last token for the signer, as an English sentence. Empty when there is none.
     virtual std::string warning() const { return {}; }
 
 protected:

@@ -11,8 +11,8 @@
 
 namespace PdfDigSigSub {
 
-// An output setting as the operations take it. The same setting opens a protected input: with its passwords,
-// or with the first recipient's certificate of which the user has the key.
+// An output setting, converted to the classes of src/operations/. A protected input is opened with the same
+// setting: with its passwords, or with the certificate of the first recipient whose key the user has.
 struct OutputProtection {
     explicit OutputProtection(const WynOutputInfo& info);
 

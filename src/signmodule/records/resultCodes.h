@@ -2,11 +2,12 @@
 
 #include <cstdint>
 
-// How the operations of the signing module ended. The numbers are part of the interface; WynModule's
-// getErrorMessage() gives the text of the last one.
+// The results of the signing module's operations. Their numbers are part of the interface;
+// WynModule::getErrorMessage() says in words why the last operation failed.
 namespace PdfDigSigSub {
 
-// Operations that return a count, a version or a number return it in place of 0.
+// The result of an operation. An operation that finds out a number, such as a count, returns that number in
+// place of WYN_SUCCESS.
 enum WynErrCode : std::int32_t {
     WYN_SUCCESS = 0,
 #define WYN_ERROR(name, number, english, japanese) name = number,
