@@ -15,11 +15,12 @@ class PDFPage;
 class PDFPageXObject;
 
 // A picture or a PDF page that is shown somewhere in a document: the seal in a signature, or a watermark. It
-// looks as in its own viewer, turned and cropped, and is stored once, however often it is painted.
+// looks as a viewer shows it, turned and cropped, and is stored only once, however often it is painted.
 class PDFCONTENT_EXPORT Mark {
 public:
-    // Throw a Failure of the kind PICTURE. The stream isn't needed afterwards. The page's document must stay
-    // open until the document that shows it is saved for the last time.
+    // Both constructors throw a Failure of the kind PICTURE when the picture or the page can't be shown. The
+    // stream isn't needed afterwards. The page's document must stay open until the document that shows the
+    // page is saved for the last time.
     Mark(PDFDocument* document, std::istream& picture);
     Mark(PDFDocument* document, PDFPage* page);
     ~Mark();
@@ -29,8 +30,8 @@ public:
     float height() const { return height_; }
     bool hasAlpha() const;  // such a mark needs PDF 1.4; in older documents it stands on white
 
-    // Lets a picture of two colours, one of them white, paint only the other one. `black` takes the place of
-    // black where the picture has no colours of its own. Other marks stay as they are.
+    // Lets a picture of two colours, one of them white, paint only the other one. A picture without
+    // colours of its own is painted in the colour `black`. Other marks stay as they are.
     void paintInkOnly(const Color& black);
 
     // The largest place in the middle of the box that has the mark's proportions.

@@ -1,5 +1,5 @@
-// The words of operators with numbers begin with a blank of their own, so there are two blanks in front of
-// these words.
+// Operators with numbers have two blanks in front of their word: one from writeLine(), and one that belongs
+// to the word, as in " cm".
 
 #include "contents/contentWriter.h"
 #include "pdfbase/object/failure.h"

@@ -30,7 +30,7 @@ const PDFName* typeOf(const PDFDictionary& dictionary) {
 struct PreparedObjects::Node {
     IndirectObj reference;
     PDFSmartPtr<PDFDictionary> dictionary;  // a copy
-    PDFSmartPtr<PDFObjectArray> kids;       // also a copy
+    PDFSmartPtr<PDFObjectArray> kids;       // a copy of its /Kids
     std::size_t next = 0;
     std::size_t inherited = 0;
     bool hasNewKids = false;

@@ -1,5 +1,7 @@
-// Each walk claims the objects that it reaches first. The objects that the catalog's own entries reach are a
-// closed group: no reference leads out of it, so later walks stop there.
+// Each object belongs to one section of the file. The sections are filled one after the other: a walk follows
+// the references from some objects, and claims all objects that no earlier walk has claimed. The first walks
+// claim what is needed to open the document. From there, references lead only to pages and to claimed
+// objects, so later walks stop at these objects.
 
 #include "linearizer/sections.h"
 
@@ -16,7 +18,7 @@ using Objects = Sections::Objects;
 using Group = Sections::Group;
 
 constexpr std::size_t mostSteps = 20'000'000;
-constexpr std::size_t mostListed = 1'000'000;  // shared objects of pages, in all
+constexpr std::size_t mostListed = 1'000'000;  // entries in the lists of shared objects of all pages together
 
 struct EntryGroup {
     const char* key;

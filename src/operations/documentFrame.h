@@ -31,13 +31,13 @@ std::string reasonOf(const std::exception& error);
 
 // The codes of steps, for failures that have no code of their own.
 namespace failures {
-// Exported members
+// The codes of whole operations.
 inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // reading and changing a document's settings
 inline constexpr QM_ERROR_CODE digsign = QM_ERROR_DIGSIGN;  // all signature operations
 inline constexpr QM_ERROR_CODE merge = QM_ERROR_MERGE;
 inline constexpr QM_ERROR_CODE outline = QM_ERROR_OUTLINE;  // the document held open for changes
 inline constexpr QM_ERROR_CODE waterMark = QM_ERROR_NO_PDF;
-// Steps within them
+// The codes of single steps in an operation.
 inline constexpr QM_ERROR_CODE stamp = QM_ERROR_WATERMARK;
 inline constexpr QM_ERROR_CODE readInfo = QM_ERROR_FILE_INFO;
 inline constexpr QM_ERROR_CODE readSecurity = QM_ERROR_SECURITY;

@@ -21,7 +21,7 @@ static_assert(sizeof(DeniedRights) == 8);
 
 struct RightBit {
     std::uint8_t DeniedRights::*right;
-    std::int32_t bit;  // in /P, where a bit that is set allows
+    std::int32_t bit;  // the bit of /P that is set when the right is granted
 };
 inline constexpr RightBit rightBits[] = {
     {&DeniedRights::print, 4},       {&DeniedRights::modify, 8},

@@ -62,7 +62,7 @@ struct URIEntry {
 struct ViewRequest {
     std::optional<PDFPageLayout> pageLayout = {};
     std::optional<PDFPageMode> pageMode = {};
-    std::optional<ViewPreference> preference = {};  // entries that the record doesn't have stay
+    std::optional<ViewPreference> preference = {};  // entries that ViewPreference lacks don't change
     std::optional<int> firstPage = {};              // a number without a page has no effect
     std::optional<DisplayPos> displayPosition = {};
     std::optional<std::string> baseUri = {};

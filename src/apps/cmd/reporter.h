@@ -68,8 +68,8 @@ public:
     // Prints the program's name, then the screen.
     void printUsage(std::string_view screen);
 
-    bool hasFailed() const { return hasFailed_; }          // an error was printed
-    bool hasAnsweredNo() const { return hasAnsweredNo_; }  // that error was the answer to the user's question
+    bool hasFailed() const { return hasFailed_; }          // a failure was printed
+    bool hasAnsweredNo() const { return hasAnsweredNo_; }  // see ToolError::isAnswer
     bool hasUnknownOption() const { return hasUnknownOption_; }
 
 private:

@@ -35,7 +35,9 @@ private:
     jmethodID read_ = nullptr;
     jmethodID write_ = nullptr;
     jmethodID flush_ = nullptr;
-    jbyteArray block_ = nullptr;  // only for reading: a stream may keep the array that it was given to write
+    // The array for reading, which is used again. Each write needs a new array, because the Java stream may
+    // keep it.
+    jbyteArray block_ = nullptr;
     int blockSize_ = 0;
     bool inputBroken_ = false;
     bool outputBroken_ = false;

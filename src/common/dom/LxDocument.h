@@ -111,7 +111,7 @@ private:
     UnicodeString documentUri_;
     bool pullMode_ = false;
 
-    bool attributesHaveChildren_ = false;  // true in very few documents
+    bool attributesHaveChildren_ = false;  // whether a child was ever added to an attribute, which is rare
 
     std::atomic<unsigned> removals_ = 0;  // tells iterators that their node may have left the tree
 
@@ -123,7 +123,7 @@ private:
     LxPtr<LxNode> lastLoaded_;
     LxNode* lastLoadingNode_ = nullptr;
     int skipDepth_ = 0;      // the depth of the element that is being left out, or 0
-    bool isAdding_ = false;  // a derived class may call abort() while it takes a node
+    bool isAdding_ = false;  // whether a node is being added; abort() takes effect only after that
     bool isAborted_ = false;
 };
 

@@ -40,8 +40,8 @@ public:
     LxPtr<LxNode> cloneNode(bool deep) const override;
 };
 
-// A node that groups several nodes. When it is appended to another node, it stays there itself; saving writes
-// only its children.
+// A node that groups several nodes. Appending a fragment to another node makes the fragment itself a child,
+// not the nodes in it. Saving writes only these nodes.
 class TRELCOMMON_EXPORT LxDocumentFragment : public LxNode {
 public:
     TRELCOMMON_TYPE(LxDocumentFragment, LxNode, 0x319C59B1)

@@ -135,7 +135,7 @@ int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
         }
         const std::uint32_t type = property->type & ~quillmark::vectorProperty;
         int result = -1;
-        std::optional<Bytes> text;  // only the last one counts
+        std::optional<Bytes> text;  // of several texts, the last one counts
         for (std::uint32_t index = 0; index < count; ++index) {
             result = -1;
             if (type == quillmark::shortProperty || type == quillmark::longProperty) {
@@ -206,7 +206,7 @@ int OleSummaryInformation::getHyperLinks(std::vector<icu::UnicodeString>& links)
             } else if (!type) {
                 return -1;
             } else {
-                break;  // without its size, nothing behind it can be found
+                break;  // a value of another type has an unknown size, so the next one can't be found
             }
         }
         return 1;

@@ -66,7 +66,8 @@ public:
     virtual void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) = 0;
     virtual void closeStream() = 0;
     virtual UnicodeString getInputEncoding() const = 0;
-    // Call it after setInput().
+    // Defines an entity for the present document. Call this function after setInput(), which forgets
+    // earlier definitions.
     virtual void defineEntityReplacementText(LxName entity, const UnicodeString& text) = 0;
 
     // getNamespaceCount() gives the number of declarations on the element at this depth. getNamespacePrefix()

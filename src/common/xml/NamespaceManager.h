@@ -42,7 +42,7 @@ public:
     void declarePrefix(LxName prefix, LxName uri);
 
     LxName getNamespace(LxName prefix) const;  // none when the prefix isn't bound
-    LxName getPrefix(LxName uri) const;        // never the empty prefix; none when there is no other
+    LxName getPrefix(LxName uri) const;        // a prefix that isn't empty; none when there is no such prefix
     LxName getDefaultNamespace() const;        // as declared; the names of elements have no effect on it
 
     int countDeclarations(int depth) const;

@@ -91,7 +91,7 @@ private:
     NamespaceManager namespaces_;
     std::ostream* output_ = nullptr;
     std::unique_ptr<quillmark::FileReplacement> file_;
-    OutputBytes bytes_;                   // not sent yet; for a caller's stream, only the bytes of one call
+    OutputBytes bytes_;                   // the bytes that output_ doesn't have yet; see sendBytes()
     std::vector<std::string> nameBytes_;  // the names that were written, by their id
     std::vector<LxName> usedPrefixes_;    // the prefixes of the names on the open start tag
     UnicodeString encoding_;

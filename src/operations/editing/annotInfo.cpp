@@ -352,7 +352,8 @@ template <typename Output>
 int writeContent(const qm_AnnotInfo& record, Output& output) {
     const PdfCommon::AnnotFAttach& file = record.file;
     if (!file.contentStream) {
-        return file.contentLength == 0 ? 0 : QM_ERROR_OUTLINE;  // 0: there is no file; else it is damaged
+        // The length is 0 when there is no file, and -1 when the file can't be read.
+        return file.contentLength == 0 ? 0 : QM_ERROR_OUTLINE;
     }
     try {
         OutputDocument target(output);

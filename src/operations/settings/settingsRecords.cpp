@@ -98,7 +98,7 @@ PasswordSetting passwordSettingOf(const PassWordTD& block) {
 // --- view
 
 constexpr bool ViewPreference::*viewBits[] = {
-    // from bit 0
+    // in the order of their bits, from bit 0 on
     &ViewPreference::hideToolbar,    &ViewPreference::hideMenubar,  &ViewPreference::hideWindowUI,
     &ViewPreference::fitWindow,      &ViewPreference::centerWindow, &ViewPreference::rightToLeft,
     &ViewPreference::displayDocTitle};

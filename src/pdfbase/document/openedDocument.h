@@ -61,7 +61,7 @@ private:
     void load(std::istream& source, const DocumentKey& key, OpenedFor use, std::optional<int> loadOptions);
     void describe();
 
-    // Each of these three reads from those above it.
+    // Each of the next three members reads from those above it, so their order matters.
     std::unique_ptr<std::istream> file_;
     std::unique_ptr<std::istream> repaired_;
     std::unique_ptr<PDFDocument> document_;

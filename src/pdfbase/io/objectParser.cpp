@@ -28,7 +28,7 @@ std::string plainName(std::string written) {
     if (written.find('#') == std::string::npos) {
         return written;
     }
-    constexpr int lastOdd = 0xA0;  // from 0x7F on, some readers take bytes for white space
+    constexpr int lastOdd = 0xA0;  // some readers take bytes from 0x7F to 0xA0 for white space
     std::string name;
     for (std::size_t at = 0; at < written.size(); ++at) {
         if (written[at] != '#') {

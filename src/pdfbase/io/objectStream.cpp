@@ -43,7 +43,7 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, Unpack
         const auto [outcome, work] =
             CountedDecoding(filters, {reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()},
                             result->data_, std::min(budget.left(), maximumFilterOutput));
-        budget.take(work - std::min(work, result->data_.size()));  // what was unpacked on the way
+        budget.take(work - std::min(work, result->data_.size()));  // the results of all filters but the last
         if (outcome == FILTER_NO_MEMORY) {
             UnpackingBudget::fail();
         }

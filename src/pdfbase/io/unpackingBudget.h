@@ -14,7 +14,7 @@ namespace PDF_Base {
 // real document needs.
 class UnpackingBudget {
 public:
-    static constexpr std::size_t smallestObject = 64;  // the memory for it and for what leads to it
+    static constexpr std::size_t smallestObject = 64;  // the least memory that one object takes
 
     explicit UnpackingBudget(std::int64_t sourceLength = 0)
         : left_((std::int64_t{1} << 27) + 400 * sourceLength) {}

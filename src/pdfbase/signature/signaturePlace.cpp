@@ -152,7 +152,8 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
         textAt(file, object.start, range.length1 - object.start).value_or("") +
         textAt(file, range.offset2, std::max<std::int64_t>(object.end - range.offset2, 0)).value_or("");
     ByteCursor cursor{std::string_view(joined)};
-    std::vector<std::string> open(1);  // what each dictionary or array holds, by the first characters
+    // The dictionaries and arrays that are open. Each text holds the first character of each item.
+    std::vector<std::string> open(1);
     for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
         if (token == "(") {
             skipText(cursor);

@@ -38,7 +38,7 @@ bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool must
 // The attributes as they are signed; empty when libcrypto fails.
 std::string encodedAttributes(const CMS_SignerInfo& signer);
 
-// Whether a PDF document stands in the attributes.
+// Whether the attributes contain a PDF document. True also when they can't be read.
 bool holdDocument(const CMS_SignerInfo& signer);
 
 }  // namespace PDF_Base

@@ -16,7 +16,7 @@ struct Text {
 };
 
 struct Choice {
-    int number;                  // in the settings
+    int number;                  // the number that the settings store
     std::string_view word = {};  // the value of the option; empty when it has none
     bool beginsLine = false;     // starts a new line in the help
     Text help = {};              // what the help says behind the word

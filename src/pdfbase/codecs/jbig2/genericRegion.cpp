@@ -86,7 +86,7 @@ private:
     const std::uint8_t* twoAbove_;
     std::size_t stride_;
     std::size_t byte_ = 0;
-    std::uint32_t aboveDots_ = 0;  // this byte and the next one of the row
+    std::uint32_t aboveDots_ = 0;  // the row above: its byte at byte_, and the next one
     std::uint32_t twoAboveDots_ = 0;
     std::uint32_t context_ = 0;
 };
