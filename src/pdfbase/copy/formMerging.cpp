@@ -62,12 +62,15 @@ public:
         }
         objectAs<PDFDictionary>(object.get())->put(key, value);
     }
-    // Leaves out the signed fields that stand directly below a field.
-    void leaveOutSignatures(const IndirectObj& reference) {
+    // Leaves out the signed fields that stand directly below a field, and the unwanted ones.
+    void leaveOutKids(const IndirectObj& reference, const std::set<IndirectObj>& unwanted) {
         auto* const field = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
         const auto* const shared = sharedKids(field);
         auto* const kids = entry<PDFObjectArray>(field, "/Kids", document_.owner);
-        const auto isLeftOut = [&](const auto& kid) { return isSigned(document_, kid.get()); };
+        const auto isLeftOut = [&](const auto& kid) {
+            const auto* const part = objectAs<PDFIndirect>(kid.get());
+            return (part && unwanted.contains(part->getReference())) || isSigned(document_, kid.get());
+        };
         if (!kids || (shared && !known_.insert(shared->getReference()).second) ||
             std::none_of(kids->elements.begin(), kids->elements.end(), isLeftOut)) {
             return;
@@ -122,6 +125,70 @@ bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& co
     return anyBelow(source, {top.getReference()}, [&](const IndirectObj& reference) {
         return copier.has({reference, &source, nullptr});
     });
+}
+
+// The fields, and the parts of fields, that stand on nothing but pages which the document hasn't taken. Many
+// forms have one field above those of all pages, so they would come along with any page.
+std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source,
+                                        const std::vector<IndirectObj>& tops) {
+    const auto& pages = source.pages.pageList;
+    if (std::ranges::all_of(pages, [&](const auto& page) {
+            return document.isThisPageInDoc(&source, keyOf(page->getPageIndObj(), source).reference);
+        })) {
+        return {};
+    }
+    // Holds the fields above each part. An array of kids that several fields share counts as one of them.
+    std::map<IndirectObj, std::vector<IndirectObj>> above;
+    std::set<IndirectObj> widgets;
+    anyBelow(source, tops, [&](const IndirectObj& part) {
+        auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(part));
+        if (nameOf(field, "/Subtype", source.owner) == "/Widget") {
+            widgets.insert(part);
+        }
+        const auto* const shared = sharedKids(field);
+        const IndirectObj holder = shared ? shared->getReference() : part;
+        if (shared) {
+            above[holder].push_back(part);
+        }
+        if (!shared || above[holder].size() == 1) {
+            for (const PDFIndirect* const kid : fieldsIn(source, field, "/Kids")) {
+                above[kid->getReference()].push_back(holder);
+            }
+        }
+        return false;
+    });
+    const auto withAllAbove = [&above](std::set<IndirectObj> parts) {
+        std::vector<IndirectObj> open(parts.begin(), parts.end());
+        while (!open.empty()) {
+            const IndirectObj part = open.back();
+            open.pop_back();
+            for (const IndirectObj& holder : above[part]) {
+                if (parts.insert(holder).second) {
+                    open.push_back(holder);
+                }
+            }
+        }
+        return parts;
+    };
+    std::set<IndirectObj> taken;
+    for (const auto& page : document.pages.pageList) {
+        const auto* const annotations =
+            page->getOwner() == source.owner ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
+        for (std::size_t i = 0; annotations && i < annotations->elements.size(); ++i) {
+            // In damaged forms a field doesn't list all parts that name it.
+            const auto* part = objectAs<PDFIndirect>(annotations->elements[i].get());
+            while (part && taken.insert(part->getReference()).second) {
+                const auto* const field =
+                    objectAs<PDFDictionary>(source.parseIndirectObj(part->getReference()));
+                part = field ? objectAs<PDFIndirect>(field->getValueOf("/Parent")) : nullptr;
+            }
+        }
+    }
+    std::set<IndirectObj> others = withAllAbove(std::move(widgets));
+    for (const IndirectObj& part : withAllAbove(std::move(taken))) {
+        others.erase(part);
+    }
+    return others;
 }
 
 // Adds "+" and ten digits to the name, in the encoding of the name.
@@ -296,10 +363,11 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
             }
             tops.push_back(reference);
         }
+        const std::set<IndirectObj> others = partsOnOtherPages(document, *source, tops);
         std::map<IndirectObj, std::string> styles;
         std::set<std::string> used;
         anyBelow(*source, std::move(tops), [&](const IndirectObj& part) {
-            changes.leaveOutSignatures(part);
+            changes.leaveOutKids(part, others);
             PDFDictionary* const dictionary = changes.changed(part);
             const auto* const style = entry<PDFString>(dictionary, "/DA", source->owner);
             if (!style) {
@@ -326,6 +394,9 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
             }
         }
         changes.handTo(copier);
+        for (const IndirectObj& part : others) {
+            copier.replace({part, source, nullptr}, nullptr);
+        }
     }
     return newFontNames;
 }

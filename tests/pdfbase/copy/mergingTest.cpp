@@ -128,6 +128,42 @@ TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
     EXPECT_EQ(countOf(saved(used, false), "/Title (A)"), 1);  // that of the thread
 }
 
+// A field above those of all pages would bring what somebody has written on the others.
+TEST(Merging, LeavesOutFieldsOfOtherPages) {
+    for (const std::string kids : {"[93 0 R 94 0 R]", " 96 0 R"}) {
+        PdfBuilder pdf = textPages("A", 3);
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R]>>>>";
+        pdf.objects[3].insert(2, "/Annots[93 0 R]");
+        pdf.objects[5].insert(2, "/Annots[94 0 R 95 0 R]");
+        pdf.objects[90] = "<</T(Top)/Kids[91 0 R 92 0 R 97 0 R]>>";
+        pdf.objects[91] = "<</T(Both)/FT/Tx/V(both)/Parent 90 0 R/Kids" + kids + ">>";
+        pdf.objects[92] = "<</T(Node)/Parent 90 0 R/Kids[95 0 R]>>";
+        pdf.objects[93] = "<</Subtype/Widget/Parent 91 0 R/Rect[0 0 9 9]/TU(first page)>>";
+        pdf.objects[94] = "<</Subtype/Widget/Parent 91 0 R/Rect[0 0 9 9]/TU(second page)>>";
+        pdf.objects[95] = "<</Subtype/Widget/Parent 92 0 R/Rect[0 0 9 9]/FT/Tx/T(a)/V(second value)>>";
+        pdf.objects[96] = "[93 0 R 94 0 R]";
+        pdf.objects[97] = "<</FT/Tx/T(Hidden)/Parent 90 0 R/V(hidden)>>";
+        LoadedFile source(pdf.build());
+        const auto textsWith = [&](std::initializer_list<int> pages) {
+            PDFDocument target;
+            for (const int page : pages) {
+                EXPECT_TRUE(target.addPage(source.document.getPage(page)));
+            }
+            const std::string file = saved(target, false);
+            std::string found;
+            for (const char* const text : {"both", "first page", "second page", "second value", "hidden"}) {
+                found += countOf(file, "(" + std::string(text) + ")") > 0 ? std::string(text) + ", " : "";
+            }
+            return found;
+        };
+        EXPECT_EQ(textsWith({1}), "both, first page, hidden, ");
+        EXPECT_EQ(textsWith({3, 1}), "both, first page, hidden, ");
+        EXPECT_EQ(textsWith({2}), "both, second page, second value, hidden, ");
+        EXPECT_EQ(textsWith({3}), "");
+        EXPECT_EQ(textsWith({1, 2, 3}), "both, first page, second page, second value, hidden, ");
+    }
+}
+
 TEST(Merging, KeepsThePlacesOfTheOwnPages) {
     LoadedFile target(richFile("T").build());
     EXPECT_TRUE(target.document.deletePage(2));
