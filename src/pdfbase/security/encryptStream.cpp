@@ -45,7 +45,7 @@ bool EncryptStreamBuf::close() {
     if (file_) {
         destination_ = nullptr;
         clearArea();
-        good = file_->commit() && good;
+        good = good && file_->commit();  // an old file stays when a part of the new one is missing
         file_.reset();
     } else if (destination_) {
         good = destination_->flush().good() && good;

@@ -307,6 +307,15 @@ TEST(EncryptStream, RefusesWhatItCannotPassOn) {
         EXPECT_EQ(stream.rdbuf()->pubsync(), -1) << c.name;
     }
     EXPECT_EQ(target.str(), "");
+
+    const TemporaryFolder folder;
+    const std::string path = folder.file("old");
+    writeFile(path, "old");
+    EncryptStream withoutKey(path);
+    withoutKey << "new";
+    withoutKey.close();
+    EXPECT_FALSE(withoutKey.good());
+    EXPECT_EQ(readFile(path), "old");
 }
 
 }  // namespace
