@@ -166,7 +166,7 @@ private:
         if (length > 0) {
             if (options_.get(outputOption).empty()) {
                 print("証明書ファイルの指定がありません。");
-                return fail("引数 -certfile <outfile> を指定して下さい。");
+                return fail("引数 -" + outputOption + " <outfile> を指定して下さい。");
             }
             certificate.resize(static_cast<std::size_t>(length));
             if (!wantsRequest) {
