@@ -123,7 +123,7 @@ std::string callerText(const PasswordBytes& password) {
 
 // If the file can't be made, this is a failure only when there is a document to write into it.
 OutputDocument::OutputDocument(const CallerPath& path)
-    : uri_(isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path)) {
+    : path_(path), uri_(isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path)) {
     created_.reset(path.empty() ? nullptr : uri_.createOStream(uri_.toString()));
     if (!created_) {
         created_ = std::make_unique<std::ostream>(nullptr);
@@ -141,7 +141,7 @@ void OutputDocument::handOut() {
     const bool isComplete = document_->handOut() && (!created_ || uri_.releaseOStream(created_.release()));
     throwIfLost();
     if (!isComplete) {
-        throwError(QM_ERROR_WRITE);
+        throw QmToolException(QM_ERROR_WRITE, path_.empty() ? "" : "The file can't be written: " + path_);
     }
 }
 

@@ -115,6 +115,7 @@ public:
     void throwIfLost() const;
 
 private:
+    std::string path_;
     TrelCommon::LxUri uri_;
     std::unique_ptr<std::ostream> created_;  // the file, when a path was given
     std::optional<PDF_Base::HeldOutput> document_;

@@ -178,4 +178,8 @@ TEST(SigningFailures, TellWhatToDo) {
     EXPECT_EQ(reasonOf([&] { empty.inputDigsign("/nowhere/a.pdf", ""); }), "The file can't be read.");
     EXPECT_EQ(reasonOf([&] { empty.appendMergeFile("/nowhere/a.pdf", "", ""); }),
               "There is no such file: /nowhere/a.pdf");
+    std::istringstream input(source);
+    empty.appendMergeFile(input, "", "");
+    EXPECT_EQ(reasonOf([&] { empty.mergeFile("/nowhere/a.pdf", {}); }),
+              "The file can't be written: /nowhere/a.pdf");
 }
