@@ -82,6 +82,14 @@ WynWString WynModule::getErrorMessage() const {
     return WynModuleLxNN::isJapaneseSub() ? u"初期化が完了していません。" : u"Not initialized.";
 }
 
+WynWString WynModule::getErrorReason() const {
+    return module_ ? module_->getErrorReason() : WynWString();
+}
+
+WynWString WynModule::getWarning() const {
+    return module_ ? module_->getWarning() : WynWString();
+}
+
 WynErrCode WynModule::load() {
     return module_ ? module_->load() : notInitialized;
 }

@@ -28,6 +28,10 @@ public:
     WynWString getVersion() const;
     // Why the last operation failed, in the user's language; empty after a success.
     WynWString getErrorMessage() const;
+    // Why exactly it failed, and what the user should know about the document that it wrote, such as that the
+    // input was cut off. English sentences; mostly empty.
+    WynWString getErrorReason() const;
+    WynWString getWarning() const;
 
     // --- settings
 

@@ -120,6 +120,8 @@ QUILLMARK_TEXT_GETTER(WynModule, CertSelectName)
 QUILLMARK_TEXT_GETTER(WynModule, OutputSelectName)
 QUILLMARK_TEXT_GETTER(WynModule, Version)
 QUILLMARK_TEXT_GETTER(WynModule, ErrorMessage)
+QUILLMARK_TEXT_GETTER(WynModule, ErrorReason)
+QUILLMARK_TEXT_GETTER(WynModule, Warning)
 
 void QUILLMARK_NATIVE(WynModule, load)(JNIEnv* env, jobject object) {
     guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object)->load(); });

@@ -62,6 +62,8 @@ constexpr TextAccess texts[] = {
     {get<WynModule, &WynModule::getOutputSelectName>, nullptr},
     {get<WynModule, &WynModule::getVersion>, nullptr},
     {get<WynModule, &WynModule::getErrorMessage>, nullptr},
+    {get<WynModuleLxNN, &WynModuleLxNN::getErrorReason>, nullptr},
+    {get<WynModuleLxNN, &WynModuleLxNN::getWarning>, nullptr},
     text<WynOutputInfo, &WynOutputInfo::name>,
     {get<WynOutputInfo, &WynOutputInfo::getUserPasswd>, set<WynOutputInfo, &WynOutputInfo::setUserPasswd>},
     {get<WynOutputInfo, &WynOutputInfo::getOwnerPasswd>, set<WynOutputInfo, &WynOutputInfo::setOwnerPasswd>},

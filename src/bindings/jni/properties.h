@@ -17,6 +17,8 @@ enum class TextProperty {
     WynModuleOutputSelectName,
     WynModuleVersion,
     WynModuleErrorMessage,
+    WynModuleErrorReason,
+    WynModuleWarning,
     WynOutputInfoName,
     WynOutputInfoUserPassword,
     WynOutputInfoOwnerPassword,

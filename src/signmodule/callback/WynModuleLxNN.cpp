@@ -5,6 +5,7 @@
 #include "platform/language.h"
 #include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/callback/callbackInput.h"
+#include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
 
@@ -27,6 +28,14 @@ WynErrCode write(const WynModule& module,
 
 bool WynModuleLxNN::isJapaneseSub() {
     return quillmark::isJapaneseUser();
+}
+
+WynWString WynModuleLxNN::getErrorReason() const {
+    return wideOf(WynModuleImpl::getWynModuleImplPtr(*this)->getErrorReason());
+}
+
+WynWString WynModuleLxNN::getWarning() const {
+    return wideOf(WynModuleImpl::getWynModuleImplPtr(*this)->getWarning());
 }
 
 WynErrCode WynModuleLxNN::outputFailed() const {

@@ -12,6 +12,11 @@ class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
     static bool isJapaneseSub();  // the language of the messages
 
+    // What WynModuleImpl tells about the last operation, in English sentences: why exactly it failed, and
+    // what the user should know about the document that it wrote. Both are mostly empty.
+    WynWString getErrorReason() const;
+    WynWString getWarning() const;
+
     // Turns the last operation into a failure, and returns its result. For callbacks that pass data on, and
     // learn only after the operation that the data didn't arrive.
     WynErrCode outputFailed() const;

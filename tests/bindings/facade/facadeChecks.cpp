@@ -85,6 +85,16 @@ struct Application {
         expect(0, sign(input, file), "an input in its middle");
         file.close();
 
+        std::istringstream cut(plain.substr(0, plain.size() - 20)), none("none");
+        std::ostringstream written;
+        expect(std::string(), utf8(module.getWarning()), "a whole document");
+        expect(0, sign(cut, written), "a document without its end");
+        expect(std::string("The end of the file is missing"), utf8(module.getWarning()).substr(0, 30),
+               "warning");
+        expect(-199, sign(none, written), "no document");
+        expect(std::string("The file is damaged, or it is no PDF document."), utf8(module.getErrorReason()),
+               "reason");
+
         expect(WYN_VERIFY_VALID, module.allVerify(document, WYN_VERIFY_TRUST, nullptr, nullptr), "allVerify");
         expect(WYN_CERT_VALID, module.signatureCertVerify(document, 1, 0, nullptr, nullptr), "certificate");
         WynNamesSet fields;

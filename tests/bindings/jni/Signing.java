@@ -1,5 +1,6 @@
 import java.io.ByteArrayOutputStream;
 import java.nio.charset.StandardCharsets;
+import java.util.Arrays;
 import quillmark.wynmodule.*;
 
 /** Signs in every way; the test has the files judged by other readers. Arguments: FOLDER TIME-STAMP-SERVER */
@@ -51,6 +52,15 @@ class Signing {
             "profile");
         Documents.expect(null, module.signatureCertNames(Documents.in(files.plain), null, null, 1), "no signature");
         Documents.expect(null, module.getDigSigProfileText(Documents.in(approved), null, null, 9), "no field");
+
+        byte[] cut = Arrays.copyOf(files.plain, files.plain.length - 20);
+        Documents.expect("", module.getWarning(), "a whole document");
+        files.sign(cut, Documents.approval("Cut"));
+        Documents.expect(true, module.getWarning().startsWith("The end of the file is missing"), module.getWarning());
+        Documents.expect(-199, files.sign(Documents.in(new byte[9]), new ByteArrayOutputStream(),
+            Documents.approval("None")), "no document");
+        Documents.expect("The file is damaged, or it is no PDF document.", module.getErrorReason(), "reason");
+        Documents.expect("", module.getWarning(), "nothing was written");
 
         elsewhere(files);
         messages(files);

@@ -31,6 +31,15 @@ public class WynModule extends NativeObject {
     /** Why the last operation failed, in the user's language; empty after a success. */
     public native String getErrorMessage();
 
+    /** Why exactly the last operation failed, in an English sentence; mostly empty. */
+    public native String getErrorReason();
+
+    /**
+     * What the user should know about the document that the last operation wrote, such as that the input was cut off.
+     * English sentences; mostly empty.
+     */
+    public native String getWarning();
+
     // --- settings
 
     /** Reads the user's settings. {@link #getErrorMessage} tells whether that went well. */
