@@ -27,7 +27,7 @@ enum class StoreKind {
 bool belongsToKeyStore(const std::string& path);
 
 // An English sentence that names the first folder or file of the stores that this user has no right to read,
-// so that its certificates can't be used; empty when there is none.
+// or the folder that QUILLMARK_STORE names when there is none. Its certificates can't be used. Mostly empty.
 std::string keyStoreObstacle();
 
 // One of the user's three certificate stores, a folder of files each. Private keys never leave it: it signs

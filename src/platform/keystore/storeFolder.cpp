@@ -127,6 +127,11 @@ std::string keyStoreObstacle() {
     const auto sentenceOn = [](const std::string& path) {
         return "Certificates don't count, since this can't be read: " + path;
     };
+    // The usual folder may not exist yet; one that somebody has named is misspelt then.
+    if (const std::string named = variable("QUILLMARK_STORE");
+        !named.empty() && access(named.c_str(), F_OK) != 0) {
+        return sentenceOn(named);
+    }
     for (const StoreKind kind : allStores) {
         const std::string folder = storeFolder(kind);
         if (folder.empty()) {

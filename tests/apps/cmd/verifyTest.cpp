@@ -59,6 +59,9 @@ TEST(VerifyCommand, TellsWhyKeysAreMissing) {
     writeFile(store, "no folder");
     EXPECT_EQ(Console::run({"-verify", "-all"}, file).errors,
               "Warning : Certificates don't count, since this can't be read: " + store + "\n");
+    const EnvironmentVariable misspelt("QUILLMARK_STORE", user.file("sotre"));
+    EXPECT_EQ(Console::run({"-verify", "-all"}, file).errors,
+              "Warning : Certificates don't count, since this can't be read: " + user.file("sotre") + "\n");
 }
 
 TEST(VerifyCommand, TellsWhyADocumentDoesNotOpen) {
