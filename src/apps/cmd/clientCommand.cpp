@@ -71,7 +71,11 @@ int clientCommand(const Task& task) {
             target.open(value, std::ios_base::binary);
         }
         if (!target.is_open()) {
-            return moduleError(task.module, WYN_ERROR_INPUT_XML);
+            constexpr Text noHash = {"-res-cert needs the file that -target has written.",
+                                     "-res-cert には -target の出力ファイルを指定してください。"};
+            task.reporter.printModuleError(task.module, moduleError(task.module, WYN_ERROR_INPUT_XML),
+                                           textFor(noHash));
+            return -1;
         }
         reply = xml.createCertResponse(target);
     } else if (options.get("res-sign", value)) {

@@ -1,5 +1,6 @@
 #include "apps/cmd/reporter.h"
 
+#include "apps/cmd/librarySentences.h"
 #include "apps/cmd/messages.h"
 #include "signmodule/api/WynModuleImpl.h"
 
@@ -43,6 +44,14 @@ int Reporter::printModuleError(const PdfDigSigSub::WynModule& module, int code,
     return 1;
 }
 
+void Reporter::printReason(std::string_view reason) {
+    printError("Reason : " + inUserLanguage(std::string(reason)));
+}
+
+void Reporter::printReason(const PdfDigSigSub::Text& reason) {
+    printReason(textFor(reason));
+}
+
 void Reporter::warnUnknownOption(std::string_view name) {
     hasUnknownOption_ = true;
     printError("Warning : " + textFor(unknownArgument) + " = -" + std::string(name));
@@ -59,7 +68,7 @@ void Reporter::warnUnusedOption(std::string_view name) {
 
 void Reporter::warnOfResult(std::string_view text) {
     if (!text.empty()) {
-        printError("Warning : " + std::string(text));
+        printError("Warning : " + inUserLanguage(std::string(text)));
     }
 }
 

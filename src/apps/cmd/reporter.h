@@ -54,7 +54,8 @@ public:
     // the module's. Returns 1. For results of 0 and above and for -1, prints nothing and returns 0.
     int printModuleError(const PdfDigSigSub::WynModule& module, int code,
                          const std::string& knownReason = {});
-    void printReason(std::string_view reason) { printError("Reason : " + std::string(reason)); }
+    void printReason(std::string_view reason);
+    void printReason(const PdfDigSigSub::Text& reason);
     void warnUnknownOption(std::string_view name);
     void warnRepeatedOption(std::string_view name);
     void warnUnusedOption(std::string_view name);

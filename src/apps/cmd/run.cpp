@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <iterator>
 #include <vector>
 
@@ -21,6 +22,20 @@ namespace quillmark::cmd {
 using namespace PdfDigSigSub;
 
 namespace {
+
+constexpr Text sharedOutput = {"Each result needs a file of its own.",
+                               "出力ごとに別のファイルを指定してください。"};
+constexpr Text keyStoreAsOutput = {"The key store is there: write to another file.",
+                                   "証明書ストアの場所です。別のファイルに出力してください。"};
+constexpr Text inputAsOutput = {"The command reads this file: write to another one.",
+                                "このコマンドが読み込むファイルです。別のファイルに出力してください。"};
+constexpr Text noOrdinaryFile = {"This is no ordinary file. Without -in, documents come from standard input.",
+                                 "通常のファイルではありません。-in を省略すると標準入力から読み込みます。"};
+constexpr Text brokenInput = {"Reading the file failed. The document itself may be sound.",
+                              "ファイルの読み込みに失敗しました。文書自体は壊れていないかもしれません。"};
+constexpr Text lostOutput = {
+    "Not everything could be written to standard output. Is the disk full?",
+    "標準出力にすべてを書き込めませんでした。ディスクの空き容量を確認してください。"};
 
 enum class Command { none, sinfo, cinfo, oinfo, vinfo, sign, verify, client };
 
@@ -113,14 +128,13 @@ int checkOutputPaths(Command command, const WynModule& module, const CommandLine
     for (const std::string& path : paths) {
         const bool isTwice =
             std::ranges::count(paths, FileReplacement::placeOf(path), FileReplacement::placeOf) > 1;
-        const char* const reason =
-            isTwice                         ? "Each result needs a file of its own."
-            : belongsToKeyStore(path)       ? "The key store is there: write to another file."
-            : isRead(path, module, options) ? "The command reads this file: write to another one."
-                                            : nullptr;
+        const Text* const reason = isTwice                         ? &sharedOutput
+                                   : belongsToKeyStore(path)       ? &keyStoreAsOutput
+                                   : isRead(path, module, options) ? &inputAsOutput
+                                                                   : nullptr;
         if (reason) {
             reporter.printToolError(outputDenied);
-            reporter.printReason(reason);
+            reporter.printReason(*reason);
             return -1;
         }
     }
@@ -135,7 +149,12 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         return -1;
     }
     if (const ToolError* const error = inputPath.empty() ? nullptr : checkFileAccess(inputPath, true)) {
-        return reporter.printToolError(*error);
+        reporter.printToolError(*error);
+        if (std::error_code failure;
+            error == &inputNotOpened && std::filesystem::exists(inputPath, failure)) {
+            reporter.printReason(noOrdinaryFile);
+        }
+        return -1;
     }
     InputDocument input(inputPath, standard.input);
     if (!input.isOpen()) {
@@ -166,13 +185,16 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     }
     if (WatchedFile::isBroken(input.stream())) {
         result = reporter.printToolError(inputNotOpened);
-        reporter.printReason("Reading the file failed. The document itself may be sound.");
+        reporter.printReason(brokenInput);
     }
     const bool isExplained = reporter.printModuleError(module, result, output.failure()) != 0;
     // After a command that has printed an error, no output is handed out, also when the result isn't
     // negative.
     if (result >= 0 && !reporter.hasFailed() && !(standard.output.flush() && output.commit())) {
         result = reporter.printToolError(outputNotOpened);
+        if (output.failure().empty()) {
+            reporter.printReason(lostOutput);
+        }
     }
     if (result == 0 && command == Command::sign) {
         reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getWarning());
@@ -247,6 +269,7 @@ int run(std::span<const std::string> arguments, std::istream& input, std::ostrea
     }
     if (!output.flush() && !reporter.hasFailed()) {
         result = reporter.printToolError(outputNotOpened);
+        reporter.printReason(lostOutput);
     }
     return hasAskedForHelp && options.isEmpty() ? 0 : exitCode(command, result, options, reporter);
 }

@@ -31,6 +31,33 @@ void warnOfValue(const Task& task, const char* subCommand) {
     }
 }
 
+// Refuses what -sf has given: no usable field, another one than the command names, or several.
+int refuseFields(const Task& task, std::size_t count) {
+    constexpr Text unclear = {
+        "-sf takes a name without blanks, for a visible field with its page and two corners: "
+        "-sf Signature1 1 300 60 540 130",
+        "-sf には空白のない名前を、見える署名ではページと2つの角の座標も指定してください: "
+        "-sf Signature1 1 300 60 540 130"};
+    constexpr Text other = {"-sf describes another field than the one to sign.",
+                            "-sf の署名フィールドは署名対象と異なります。"};
+    constexpr Text several = {"This command takes one field: give -sf once.",
+                              "署名フィールドは1つです。-sf を1回だけ指定してください。"};
+    task.reporter.printToolError(wrongFieldOption);
+    task.reporter.printReason(count == 0 ? unclear : count == 1 ? other : several);
+    return -1;
+}
+
+// Tells what to do when the document lacks the field to sign.
+int explainField(const Task& task, int result) {
+    constexpr Text missing = {
+        "The document has no such field. -addnew makes the one that -sf describes.",
+        "文書にこの名前のフィールドはありません。-addnew は -sf のフィールドを作成します。"};
+    return result == WYN_ERROR_FIELD_NOT_FOUND &&
+                   task.reporter.printModuleError(task.module, result, textFor(missing)) != 0
+               ? -1
+               : result;
+}
+
 int protect(const Task& task, const SignSettings& settings) {
     warnOfValue(task, "security");
     return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr, nullptr,
@@ -41,7 +68,7 @@ int createFields(const Task& task, SignSettings& settings) {
     warnOfValue(task, "field");
     const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
     if (fields.empty()) {
-        return task.reporter.printToolError(wrongFieldOption);
+        return refuseFields(task, 0);
     }
     settings.sign.signType = 0;
     return task.module.addDigSig(task.input, task.output, settings.output, static_cast<int>(fields.size()),
@@ -57,19 +84,21 @@ int signExistingField(const Task& task, SignSettings& settings) {
         return task.reporter.printToolError(noFieldToSign);
     }
     settings.sign.sigField.name.clear();  // otherwise the module would make a field with this name
-    return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, &name, &settings.sign,
-                                 &settings.certificate, settings.flags);
+    return explainField(task,
+                        task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, &name,
+                                              &settings.sign, &settings.certificate, settings.flags));
 }
 
 int signNewField(const Task& task, const SignSettings& settings) {
     const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
     if (fields.size() != 1) {
-        return task.reporter.printToolError(wrongFieldOption);
+        return refuseFields(task, fields.size());
     }
     const std::string value = task.options.get("addnew");
     const WynWString name = value.empty() ? fields.front().name : toWynWString(value);
-    return task.module.addDigSig(task.input, task.output, settings.output, 1, fields.data(), &name,
-                                 &settings.sign, &settings.certificate, settings.flags);
+    return explainField(
+        task, task.module.addDigSig(task.input, task.output, settings.output, 1, fields.data(), &name,
+                                    &settings.sign, &settings.certificate, settings.flags));
 }
 
 // The option's value is "[type] [field]". A single word that is no type is the name of the field. When the
@@ -104,7 +133,7 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
         if (task.options.has("sf")) {
             const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
             if (fields.size() != 1 || !(fields.front().name == field)) {
-                return task.reporter.printToolError(wrongFieldOption);
+                return refuseFields(task, fields.size());
             }
             settings.sign.sigField = fields.front();
         }

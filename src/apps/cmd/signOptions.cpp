@@ -43,7 +43,8 @@ int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& 
     const std::string path = options.get("file-path");
     if (path.empty()) {
         if (info.graphicType != imageGraphic && info.graphicType != pdfGraphic) {
-            reporter.warnUnknownValue("file-path", path);
+            reporter.warn({"No picture is shown: -graphic-type file needs -file-path.",
+                           "画像は表示されません。-graphic-type file には -file-path が必要です。"});
         }
         return 0;
     }

@@ -36,6 +36,9 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
         // A signature that can't be read may be newer than this one, and have signed its hole.
         if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
                                      !opened.signature.coversWholeInput())) {
+            if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {  // usualReason() tells that one
+                *pdf.reason = "The document has no signature that waits to be made elsewhere.";
+            }
             return failure;
         }
         const auto range = opened.signedRange();

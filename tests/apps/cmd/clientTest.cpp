@@ -85,7 +85,10 @@ TEST(ClientCommand, FailsWith255AndSaysWhy) {
          request,
          "Error(-696) : Cannot open output data file.\n"},
         {{"-req-parse", user.file("sid")}, "<a/>", "Error(-699) : Invalid client request type.\n"},
-        {{"-res-cert", missing}, "", "Error(-695) : Cannot open input XML file.\n"},
+        {{"-res-cert", missing},
+         "",
+         "Error(-695) : Cannot open input XML file.\n"
+         "Reason : -res-cert needs the file that -target has written.\n"},
         {{"-res-sign", "-in", missing}, "", "WynCmd Error(-890) : Cannot find the input file.\n"},
         {{"-res-sign", "-set", missing},
          "",

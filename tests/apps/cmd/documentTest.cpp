@@ -363,7 +363,9 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
             runTool(Words{"sh", "-c", "in=$1; shift; exec \"$@\" <\"$in\" " + target, "sh", in, WYNCMD} +
                     signWith(TestPki::signer()));
         EXPECT_EQ(lost.exitCode, 1);
-        EXPECT_EQ(lost.errors, "WynCmd Error(-887) : Cannot open output file.\n");
+        EXPECT_EQ(lost.errors,
+                  "WynCmd Error(-887) : Cannot open output file.\n"
+                  "Reason : Not everything could be written to standard output. Is the disk full?\n");
     }
 }
 

@@ -80,8 +80,10 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
          "old"},
         // Fields.
         {{"-sign", "-field", "-in", in, "-out", out}, 1, "WynCmd Error(-896) : Argument specification of"},
-        {{"-sign", "-field", "-sf", "A 1 2", "-in", in, "-out", out}, 1, "WynCmd Error(-896) : "},
-        {{"-sign", "-addnew", "-sf", "A", "-sf", "B", "-in", in, "-out", out}, 1, "WynCmd Error(-896) : "},
+        {{"-sign", "-field", "-sf", "A 1 2", "-in", in, "-out", out},
+         1,
+         "Reason : -sf takes a name without "},
+        {{"-sign", "-addnew", "-sf", "A", "-sf", "B", "-in", in, "-out", out}, 1, "Reason : This command "},
         {{"-sign", "-add", "-in", in, "-out", out}, 1, "WynCmd Error(-895) : Signature field name for"},
         {{"-sign", "-make", "7d", "-in", in, "-out", out}, 1, "WynCmd Error(-895) : "},
         {{"-sign", "-embed", user.file("none"), "-in", in, "-out", out},
@@ -100,7 +102,7 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
          "old"},
         {{"-verify", "-all", "-in", user.file("folder"), "-out", out},
          1,
-         "WynCmd Error(-889) : Cannot open",
+         "WynCmd Error(-889) : Cannot open the input file.\nReason : This is no ordinary file. ",
          "old"},
         {{"-verify", "-all", "-in", in, "-out", user.file("fixed.pdf")},
          1,
@@ -221,7 +223,9 @@ TEST(ExitCodes, TellThatTheOutputIsCutOff) {
         const ToolResult result =
             runTool({"sh", "-c", std::string(WYNCMD) + " " + test.words + " >/dev/full"});
         EXPECT_EQ(result.exitCode, test.exitCode);
-        EXPECT_EQ(result.errors, "WynCmd Error(-887) : Cannot open output file.\n");
+        EXPECT_EQ(result.errors,
+                  "WynCmd Error(-887) : Cannot open output file.\n"
+                  "Reason : Not everything could be written to standard output. Is the disk full?\n");
     }
     // The program must not delete a file that the shell opened.
     const std::string log = user.file("log");

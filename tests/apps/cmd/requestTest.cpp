@@ -7,6 +7,7 @@
 #include "apps/cmd/commandLine.h"
 #include "console.h"
 #include "digsign/http/httpLimits.h"
+#include "support/protectedPdf.h"
 #include "support/testPki.h"
 #include "support/timeStampServer.h"
 
@@ -46,6 +47,45 @@ protected:
 };
 
 }  // namespace
+
+// The libraries give reasons in English.
+TEST_F(Requests, HaveJapaneseAnswers) {
+    const EnvironmentVariable japanese("LANG", "ja_JP.UTF-8");
+    const std::string key = p12("signer.p12", TestPki::signer(), {&TestPki::intermediate()});
+    const Words signer = {"-addnew", "-sf", "F1", "-sign-flag", "trust", "-p12-file", key};
+    ASSERT_EQ(sign(signer).errors, "");
+    std::filesystem::rename(out, user.file("signed.pdf"));
+    writeFile(user.file("closed.pdf"), protectPdf(user.pdf, "user", "owner"));
+    writeFile(user.file("cut.pdf"), user.pdf.substr(0, user.pdf.size() - 20));
+    writeFile(user.file("none.pdf"), "none");
+    const struct {
+        std::string file;
+        Words words;
+        std::string line;
+    } cases[] = {
+        {"cut.pdf", signer,
+         "Warning : ファイルの末尾が欠けています。文書のページやその一部が失われている可能性"},
+        {"none.pdf", signer, "Reason : ファイルが壊れているか、PDF文書ではありません。\n"},
+        {"closed.pdf", signer, "Reason : 文書を開くにはパスワードが必要です。\n"},
+        {"closed.pdf", {"-target", "-passwd", "x"}, "Reason : パスワードが違うため、文書を開けません。\n"},
+        {"in.pdf",
+         {"-addnew", "-sf", "F1", "-p12-file", "x" + key},
+         "Reason : パスワードが違うか、ファイルに秘密鍵とその証明書がありません。\n"},
+        {"in.pdf",
+         {"-addnew", "-sf", "F1"},
+         "Reason : PKCS#12 ファイルとパスワードか、拇印を指定してください。\n"},
+        {"signed.pdf",
+         {"-add-ts", "-ts-type", "amano"},
+         "Reason : このサービスの専用ライブラリ libasdtst.so がインストールされていません。\n"},
+        {"signed.pdf", {"-add-ts"}, "Reason : タイムスタンプの設定に、サーバのURLか認証情報がありません。\n"},
+        {"in.pdf", {"-addnew", "-sf", "F 1"}, "Reason : -sf には空白のない名前を、"},
+    };
+    for (const auto& test : cases) {
+        Words words = test.words;
+        words.insert(words.end(), {"-in", user.file(test.file)});
+        EXPECT_THAT(sign(words).errors, HasSubstr(test.line));
+    }
+}
 
 TEST_F(Requests, TakeTheChainFromThePkcs12File) {
     const std::string whole = p12("whole.p12", TestPki::signer(), {&TestPki::intermediate()});
@@ -281,10 +321,18 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-encrypt-type", "certs", "-cert-file", "print " + reader}, "Error(-885) : "},
         // Signatures that were made elsewhere.
         {{"-embed", user.file("random"), "-in", waiting}, "Reason : It is no signature of this document.\n"},
+        {{"-embed", user.file("random")}, "Reason : The document has no signature that waits to be made "},
+        {{"-target"}, "Reason : The document has no signature that waits to be made elsewhere.\n"},
+        {{"-security", "-encrypt-type", "passwd", "-user-passwd", "pw", "-in", approved},
+         "Reason : A signed document can't be protected "},
         {{"-embed", user.file("random"), "-in", approved},
          "Reason : The document has its signature already.\n"},
         {{"-embed", user.file("long"), "-in", waiting}, "Reason : The document has no room for it. "},
-        {{"-makenew", "7d", "F1", "-sf", "F2"}, "Error(-896) : "},
+        {{"-makenew", "7d", "F1", "-sf", "F2"}, "Reason : -sf describes another field than the one to sign."},
+        {{"-add", "F1"},
+         "Error(-192) : Cannot find the target signature field name for the signature.\n"
+         "Reason : The document has no such field. "},
+        {{"-addnew", "F1", "-sf", "F2"}, "Reason : The document has no such field. "},
         // Files that can't be read: the signature would show somebody else, nobody or nothing.
         {{"-makenew", "7d", "F1", "-x509-file", "none.crt"},
          "Error(-890) : Cannot find the input file. = -x509-file none.crt\n"},

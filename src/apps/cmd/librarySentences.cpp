@@ -1,0 +1,57 @@
+#include "apps/cmd/librarySentences.h"
+
+#include "apps/cmd/messages.h"
+
+namespace quillmark::cmd {
+
+namespace {
+
+using PdfDigSigSub::Text;
+
+// Sentences about documents, passwords and settings, or parts of them around a name.
+constexpr Text sentences[] = {
+    {"The end of the file is missing: the document may have lost pages or parts of them.",
+     "ファイルの末尾が欠けています。文書のページやその一部が失われている可能性があります。"},
+    {"The file is damaged: the document has lost pages or parts of them.",
+     "ファイルが壊れています。文書のページやその一部が失われています。"},
+    {"The file is damaged, or it is no PDF document.", "ファイルが壊れているか、PDF文書ではありません。"},
+    {"The document needs a password.", "文書を開くにはパスワードが必要です。"},
+    {"The password doesn't open the document.", "パスワードが違うため、文書を開けません。"},
+    {"The document has a password for opening and another one for its owner: signing it takes both.",
+     "文書には閲覧用と所有者用のパスワードがあります。署名には両方が必要です。"},
+    {"The document is protected in a way that isn't supported, such as 256-bit AES.",
+     "文書は対応していない方式 (256ビットAESなど) で保護されています。"},
+    {"The document is protected for owners of certificates, and the key of none of them was given.",
+     "文書は証明書で保護されていますが、対応する秘密鍵が指定されていません。"},
+    {" \"WynCmd -verify\", -target, -embed and -add-ts take it by -mycert, signing by -finger-print with "
+     "-encrypt-type certs.",
+     "-verify、-target、-embed、-add-ts では -mycert で、署名では -finger-print と -encrypt-type certs で"
+     "指定してください。"},
+    {"The document has no signature that waits to be made elsewhere.",
+     "文書には外部での署名を待つ署名フィールドがありません。-makenew で作成してください。"},
+    {"The password is wrong, or the file holds no key with its certificate.",
+     "パスワードが違うか、ファイルに秘密鍵とその証明書がありません。"},
+    {"Neither a PKCS#12 file with its password nor a fingerprint was given.",
+     "PKCS#12 ファイルとパスワードか、拇印を指定してください。"},
+    {"There is no certificate with its key.", "秘密鍵のある証明書がありません。"},
+    {"The settings of the time stamp lack its server or the account there.",
+     "タイムスタンプの設定に、サーバのURLか認証情報がありません。"},
+    {"The address of the server is missing, or the account there.", "サーバのURLか認証情報がありません。"},
+    {"The service's own library, ", "このサービスの専用ライブラリ "},
+    {", is not installed.", " がインストールされていません。"},
+    {"Certificates don't count, since this can't be read: ",
+     "次の場所が読めないため、証明書は使われません: "},
+};
+
+}  // namespace
+
+std::string inUserLanguage(std::string text) {
+    for (const Text& sentence : sentences) {
+        if (const std::size_t place = text.find(sentence.english); place != std::string::npos) {
+            text.replace(place, sentence.english.size(), textFor(sentence));
+        }
+    }
+    return text;
+}
+
+}  // namespace quillmark::cmd
