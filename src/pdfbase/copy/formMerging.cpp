@@ -132,7 +132,7 @@ bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& co
 std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source,
                                         const std::vector<IndirectObj>& tops) {
     const auto& pages = source.pages.pageList;
-    if (std::ranges::all_of(pages, [&](const auto& page) {
+    if (tops.empty() || std::ranges::all_of(pages, [&](const auto& page) {
             return document.isThisPageInDoc(&source, keyOf(page->getPageIndObj(), source).reference);
         })) {
         return {};

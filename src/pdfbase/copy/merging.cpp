@@ -11,6 +11,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/page/pageBranches.h"
+#include "pdfbase/page/sharedPictures.h"
 
 namespace PDF_Base {
 
@@ -162,6 +163,36 @@ void preparePages(PDFDocImpl& document) {
 
 namespace {
 
+// Leaves out pictures of pages that weren't taken. Several documents of the same file share their pictures,
+// so there all stay.
+void leaveOutOtherPictures(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier) {
+    std::map<const PDFDocument*, std::vector<PDFPage*>> taken;
+    for (const auto& page : document.pages.pageList) {
+        taken[page->getOwner()].push_back(page.get());
+    }
+    std::map<const PDFDocImpl*, int> documentsOfFile;
+    for (const auto& [source, first] : document.merge.sourceKeys) {
+        ++documentsOfFile[first];
+    }
+    for (PDFDocImpl* const source : sources) {
+        const auto first = document.merge.sourceKeys.find(source);
+        if (first != document.merge.sourceKeys.end() && documentsOfFile[first->second] > 1) {
+            continue;
+        }
+        std::vector<PDFPage*> others;
+        for (const auto& page : source->pages.pageList) {
+            if (!document.isThisPageInDoc(source, keyOf(page->getPageIndObj(), *source).reference)) {
+                others.push_back(page.get());
+            }
+        }
+        if (!others.empty()) {
+            for (const IndirectObj& picture : picturesOnlyOn(*source, others, taken[source->owner])) {
+                copier.replace({picture, source, nullptr}, nullptr);
+            }
+        }
+    }
+}
+
 void mergePages(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier,
                 PlannedChanges& changes) {
     for (PDFDocImpl* const source : sources) {
@@ -173,6 +204,7 @@ void mergePages(PDFDocImpl& document, const SourceList& sources, ObjectCopier& c
     const auto fontNames = prepareSourceFields(document, sources, copier, !document.source.reader);
     const Attachments attachments = prepareAttachments(document, sources, copier);
     pruneSourceThreads(document, sources, copier);
+    leaveOutOtherPictures(document, sources, copier);
     placePages(document, copier, changes);
     mergeOutlines(document, sources, copier, changes);
     mergeFields(document, sources, fontNames, copier, changes);

@@ -1,6 +1,7 @@
 // With a deleted page, a save leaves out its contents and annotations, the fields that nobody sees any more,
 // the names of places on it, and what the structure of the document says of it, such as texts for the blind.
-// Other objects that only the page needed are found when the objects are written.
+// Pictures go even when other pages name them, but don't show them. Other objects that only the page needed
+// are found when the objects are written.
 
 #include <algorithm>
 #include <map>
@@ -11,6 +12,7 @@
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/page/sharedPictures.h"
 
 namespace PDF_Base {
 
@@ -231,13 +233,15 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
         deleted.contents.merge(objects.contents);
         deleted.annotations.merge(objects.annotations);
     }
+    std::vector<PDFPage*> kept;
     for (std::size_t i = 0; !deleted.contents.empty() && i < pages.pageList.size(); ++i) {
         if (pages.pageList[i]->getOwner() == owner) {
-            const PageObjects kept = objectsOf(*pages.pageList[i]);
-            for (const IndirectObj& object : kept.contents) {
+            kept.push_back(pages.pageList[i].get());
+            const PageObjects own = objectsOf(*pages.pageList[i]);
+            for (const IndirectObj& object : own.contents) {
                 deleted.contents.erase(object);
             }
-            for (const IndirectObj& object : kept.annotations) {
+            for (const IndirectObj& object : own.annotations) {
                 deleted.annotations.erase(object);
             }
         }
@@ -253,6 +257,11 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
         fields.dropFrom(form, "/Fields");
         fields.dropFrom(form, "/CO");
         deleted.contents.insert(fields.lost().begin(), fields.lost().end());
+        std::vector<PDFPage*> unwanted;
+        for (const auto& page : pages.deletedPages) {
+            unwanted.push_back(page.get());
+        }
+        deleted.contents.merge(picturesOnlyOn(*this, unwanted, kept));
     }
     for (const IndirectObj& object : deleted.contents) {
         plan.replacements[object] = nullptr;

@@ -1,0 +1,197 @@
+#include "pdfbase/page/sharedPictures.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/documentState.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/syntax/characterClass.h"
+
+namespace PDF_Base {
+
+namespace {
+
+using Names = std::set<std::string, std::less<>>;
+
+// Adds the names that stand in the contents. False when they can't be read, or are written with escapes.
+bool addNames(const PDFStream& stream, Names& names) {
+    PDFFilter filters;
+    if (!stream.isDecodedStream()) {
+        filters.read(stream.getParam());
+    }
+    std::vector<std::uint8_t> bytes;
+    if (filters.decode(stream.bytes(), bytes) != 0) {
+        return false;
+    }
+    const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    for (std::size_t at = 0; (at = text.find('/', at)) != std::string_view::npos;) {
+        std::size_t end = at + 1;
+        while (end < text.size() && isRegular(static_cast<unsigned char>(text[end]))) {
+            ++end;
+        }
+        const std::string_view name = text.substr(at, end - at);
+        if (name.find('#') != std::string_view::npos) {
+            return false;
+        }
+        if (!names.contains(name)) {
+            names.emplace(name);
+        }
+        at = end;
+    }
+    return true;
+}
+
+// The names in the contents of a page; nothing when some can't be read.
+std::optional<Names> namesOn(PDFPage& page) {
+    Names names;
+    PDFObject* const contents = page.getContents();
+    if (const auto* const stream = objectAs<PDFStream>(contents)) {
+        return addNames(*stream, names) ? std::optional(names) : std::nullopt;
+    }
+    const auto* const streams = objectAs<PDFObjectArray>(contents);
+    for (std::size_t i = 0; streams && i < streams->elements.size(); ++i) {
+        const auto* const stream = followed<PDFStream>(streams->elements[i].get(), page.getOwner());
+        if (stream && !addNames(*stream, names)) {
+            return std::nullopt;
+        }
+    }
+    return names;
+}
+
+PDFDictionary* resourcesOf(PDFPage& page) {
+    constexpr int deepestTree = 1000;  // a circle ends there, too
+    PDFDictionary* node = page.getPageDic();
+    PDFDictionary* resources = nullptr;
+    for (int level = 0; node && !resources && level < deepestTree; ++level) {
+        resources = entry<PDFDictionary>(node, "/Resources", page.getOwner());
+        node = entry<PDFDictionary>(node, "/Parent", page.getOwner());
+    }
+    return resources;
+}
+
+// Finds which of some objects the wanted pages need.
+class NeededObjects {
+public:
+    NeededObjects(PDFDocImpl& document, std::set<IndirectObj> candidates)
+        : document_(document), unneeded_(std::move(candidates)) {}
+
+    // Lists of pictures, whose names count when contents without resources of their own use them.
+    void addList(PDFDictionary* pictures) { lists_.insert(pictures); }
+    void add(PDFObject* value) { open_.push_back(value); }
+    void addEntries(PDFDictionary* dictionary, std::initializer_list<std::string_view> without) {
+        for (const auto& [key, value] : dictionary ? dictionary->entries() : PDFDictionary::Entries()) {
+            if (std::ranges::find(without, key) == without.end()) {
+                add(value.get());
+            }
+        }
+    }
+    void addNamed(PDFDictionary* pictures, const std::optional<Names>& names) {
+        for (const auto& [name, picture] : pictures->entries()) {
+            if (!names || names->contains(name)) {
+                add(picture.get());
+            }
+        }
+    }
+
+    std::set<IndirectObj> unneeded() {
+        while (!open_.empty() && !unneeded_.empty()) {
+            PDFObject* value = open_.back();
+            open_.pop_back();
+            if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+                unneeded_.erase(reference->getReference());
+                value = followed(value, document_.owner);
+                if (!value || !known_.insert(value).second) {
+                    continue;
+                }
+            }
+            const auto* const stream = objectAs<PDFStream>(value);
+            auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(value);
+            if (const auto* const array = objectAs<PDFObjectArray>(value)) {
+                for (const auto& element : array->elements) {
+                    add(element.get());
+                }
+            } else if (dictionary && !dictionary->isType(PDFName("/Page")) &&
+                       !dictionary->isType(PDFName("/Pages"))) {
+                addEntries(dictionary, {"/Parent", "/P"});
+                addBorrowed(*dictionary, stream);
+            }
+        }
+        return unneeded_;
+    }
+
+private:
+    // Forms and drawn letters without resources use those of the page.
+    void addBorrowed(PDFDictionary& dictionary, const PDFStream* stream) {
+        const auto kind = nameOf(&dictionary, "/Subtype", document_.owner);
+        if ((kind != "/Form" && kind != "/Type3") || dictionary.getValueOf("/Resources")) {
+            return;
+        }
+        Names names;
+        const bool areKnown = stream && addNames(*stream, names);
+        for (PDFDictionary* const list : lists_) {
+            addNamed(list, areKnown ? std::optional(names) : std::nullopt);
+        }
+    }
+
+    PDFDocImpl& document_;
+    std::set<IndirectObj> unneeded_;
+    std::set<PDFDictionary*> lists_;
+    std::set<const PDFObject*> known_;
+    std::vector<PDFObject*> open_;
+};
+
+}  // namespace
+
+std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDFPage*>& unwanted,
+                                     const std::vector<PDFPage*>& wanted) {
+    const auto listOf = [&](PDFPage* page) {
+        return entry<PDFDictionary>(resourcesOf(*page), "/XObject", document.owner);
+    };
+    std::set<IndirectObj> candidates;
+    std::set<PDFDictionary*> lists;
+    for (PDFPage* const page : wanted) {
+        PDFDictionary* const list = listOf(page);
+        if (list && lists.insert(list).second) {
+            for (const auto& [name, picture] : list->entries()) {
+                if (const auto* const reference = objectAs<PDFIndirect>(picture.get())) {
+                    candidates.insert(reference->getReference());
+                }
+            }
+        }
+    }
+    std::set<IndirectObj> drawn;
+    for (PDFPage* const page : unwanted) {
+        PDFDictionary* const list = candidates.empty() ? nullptr : listOf(page);
+        const std::optional<Names> names = list ? namesOn(*page) : std::nullopt;
+        for (const std::string& name : names ? *names : Names()) {
+            const auto* const reference = objectAs<PDFIndirect>(list->getValueOf(PDFName(name)));
+            if (reference && candidates.contains(reference->getReference())) {
+                drawn.insert(reference->getReference());
+            }
+        }
+    }
+    if (drawn.empty()) {
+        return drawn;
+    }
+    NeededObjects needed(document, std::move(drawn));
+    for (const char* const key : {"/AcroForm", "/Names"}) {
+        needed.add(document.getCatalog()->getValueOf(key));
+    }
+    for (PDFDictionary* const list : lists) {
+        needed.addList(list);
+    }
+    for (PDFPage* const page : wanted) {
+        needed.addEntries(page->getPageDic(), {"/Parent", "/Contents", "/Resources"});
+        needed.addEntries(resourcesOf(*page), {"/XObject"});
+        if (PDFDictionary* const list = listOf(page)) {
+            needed.addNamed(list, namesOn(*page));
+        }
+    }
+    return needed.unneeded();
+}
+
+}  // namespace PDF_Base

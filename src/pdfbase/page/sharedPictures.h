@@ -1,0 +1,20 @@
+#pragma once
+
+// For the library's own sources; not installed.
+
+#include <set>
+#include <vector>
+
+#include "pdfbase/object/reference.h"
+
+namespace PDF_Base {
+
+class PDFDocImpl;
+class PDFPage;
+
+// The pictures and forms that only the unwanted pages draw, though the wanted ones name them, too: many
+// programs write one list of resources for all pages. What can't be read counts as drawn by the wanted pages.
+std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDFPage*>& unwanted,
+                                     const std::vector<PDFPage*>& wanted);
+
+}  // namespace PDF_Base

@@ -1,0 +1,70 @@
+// Many programs write one list of pictures for all pages. Without a page, the file must lose the pictures
+// that only this page showed, and no other.
+
+#include <gtest/gtest.h>
+
+#include "pdfbase/document/savedDocument.h"
+#include "support/pdfBuilder.h"
+
+using namespace PDF_Base;
+
+TEST(SharedPictures, GoWithTheirPages) {
+    const std::string list = "<</A 60 0 R/B 61 0 R/C 62 0 R/D 63 0 R/E 64 0 R/F 65 0 R>>";
+    struct Case {
+        std::string nodeEntries;
+        std::string pageEntries;
+        const char* contents;  // of the first page
+        bool isReadable = true;
+    };
+    const Case cases[] = {
+        {"", "/Resources 50 0 R", "/A Do /C Do"},
+        {"", "/Resources<</XObject 51 0 R>>", "/A Do /C Do"},
+        {"", "/Resources<</XObject" + list + ">>", "/A Do/C Do"},
+        {"/Resources<</XObject" + list + ">>", "", "/A Do /C Do"},
+        {"", "/Resources 50 0 R", "/A Do /#43 Do", false},  // an escape
+    };
+    const auto form = [](const std::string& entries, const std::string& contents) {
+        return streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]" + entries, contents);
+    };
+    for (const Case& row : cases) {
+        SCOPED_TRACE(row.nodeEntries + row.pageEntries + row.contents);
+        PdfBuilder pdf = PdfBuilder::withPages(3);
+        pdf.objects[2] = "<</Type/Pages/Count 3/Kids[3 0 R 5 0 R 7 0 R]" + row.nodeEntries + ">>";
+        for (const int page : {3, 5, 7}) {
+            pdf.objects[page] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents " +
+                                std::to_string(page + 1) + " 0 R" + row.pageEntries +
+                                (page == 3 ? "/Annots[70 0 R]>>" : ">>");
+        }
+        pdf.objects[4] = streamObject("", row.contents);
+        pdf.objects[6] = streamObject("", "/B Do /C Do /D Do /E Do");
+        pdf.objects[8] = streamObject("", "");
+        pdf.objects[50] = "<</XObject 51 0 R>>";
+        pdf.objects[51] = list;
+        pdf.objects[60] = form("", "/D Do %first");  // uses the resources of the page
+        pdf.objects[61] = form("/Resources<</XObject<</A 66 0 R>>>>", "/A Do %second");
+        pdf.objects[62] = form("/Resources<<>>", "%both");
+        pdf.objects[63] = form("/Resources<<>>", "%in-first");
+        pdf.objects[64] = form("/Resources<<>>", "%in-note");
+        pdf.objects[65] = form("/Resources<<>>", "%nowhere");
+        pdf.objects[66] = form("/Resources<<>>", "%in-second");
+        pdf.objects[70] = "<</Type/Annot/Subtype/Stamp/Rect[0 0 9 9]/AP<</N 71 0 R>>>>";
+        pdf.objects[71] = form("/Resources<</XObject<</X 64 0 R>>>>", "/X Do");
+        OpenDocument deleting(pdf.build());
+        ASSERT_TRUE(deleting.document.deletePage(2));
+        OpenDocument source(pdf.build());
+        PDFDocument merged;
+        for (const int page : {1, 3}) {
+            ASSERT_TRUE(merged.addPage(source.document.getPage(page)));
+        }
+        for (PDFDocument* const document : {&deleting.document, &merged}) {
+            const std::string file = saved(*document, false);
+            expectClean(file);
+            for (const char* const kept : {"%first", "%both", "%in-first", "%in-note", "%nowhere"}) {
+                EXPECT_NE(file.find(kept), std::string::npos) << kept;
+            }
+            for (const char* const gone : {"%second", "%in-second"}) {
+                EXPECT_EQ(file.find(gone) == std::string::npos, row.isReadable) << gone;
+            }
+        }
+    }
+}
