@@ -37,6 +37,8 @@ constexpr Text sentences[] = {
     {"The settings of the time stamp lack its server or the account there.",
      "タイムスタンプの設定に、サーバのURLか認証情報がありません。"},
     {"The address of the server is missing, or the account there.", "サーバのURLか認証情報がありません。"},
+    {"Nothing was saved. Is the disk full, or the folder protected?",
+     "保存されていません。ディスクの空き容量とフォルダの権限を確認してください。"},
     {"The service's own library, ", "このサービスの専用ライブラリ "},
     {", is not installed.", " がインストールされていません。"},
     {"Certificates don't count, since this can't be read: ",

@@ -74,6 +74,8 @@ std::string usualReason(WynErrCode code) {
     switch (code) {
         case WYN_ERROR_SIGN_OUTPUT:
             return "The document is damaged, or the output can't be written.";
+        case WYN_ERROR_SAVE_SETTINGS:
+            return "Nothing was saved. Is the disk full, or the folder protected?";
         case WYN_ERROR_SIGNED_FILE_SECURITY:
             return "A signed document can't be protected or arranged for the web any more.";
         case WYN_ERROR_SIGN_DATA:

@@ -198,7 +198,9 @@ TEST(SettingsCommand, TellsThatAChoiceCannotBeStored) {
     const ToolResult result =
         runTool({"sh", "-c", limited, "sh", WYNCMD, "-cinfo", "-select", "default", "-set", path});
     EXPECT_EQ(result.exitCode, 1);
-    EXPECT_EQ(result.errors, "Error(-399) : Cannot open the setting file.\n");
+    EXPECT_EQ(result.errors,
+              "Error(-399) : Cannot open the setting file.\n"
+              "Reason : Nothing was saved. Is the disk full, or the folder protected?\n");
 }
 
 TEST(SettingsCommand, ShowsFreshSettings) {

@@ -373,7 +373,8 @@ TEST(SettingSaving, AFailureIsNoSuccess) {
         EXPECT_TRUE(sheet.isVisible());
         press(sheet, "id2");
     };
-    const QString failure = QStringLiteral("Cannot open the setting file.");
+    const QString failure = QStringLiteral(
+        "Cannot open the setting file.\nNothing was saved. Is the disk full, or the folder protected?");
     EXPECT_EQ(useSheet({}, save, {pressOk, readMessage(failure), pressOk, readMessage(failure)}), 1);
     EXPECT_EQ(readFile(user.file), old);
 }
