@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "digsign/timestamps/PDFStdTimeStamp.h"
+#include "forms/fieldDrawing.h"
 #include "linearizer/linearization.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/certificates/windowsStore.h"
@@ -384,6 +385,11 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (const auto* const stamp = dynamic_cast<const PDF_DigSign::PDFStdTimeStamp*>(timeStamp.get())) {
         appendAll(timeStampCertificates_, stamp->certificates());
     }
+    float x1, y1, x2, y2;
+    info.rectangle.getRect(&x1, &y1, &x2, &y2);
+    warn(x1 != x2 && y1 != y2 && PDF_Acroform::asksForDrawing(*document.getDoc())
+             ? "Some programs don't show the signature, because the form asks them to draw its fields anew."
+             : "");
     warn(state_.hasUnfinishedSignature
              ? "The document was waiting for a signature to embed, which stays invalid now."
              : "");

@@ -292,6 +292,29 @@ TEST_F(SignDocuments, WarnOfWhatThePageDoesNotShow) {
               "The end of the file is missing: the document may have lost pages or parts of them.");
 }
 
+// Programs that draw the fields of a form anew leave out the signature.
+TEST_F(SignDocuments, WarnWhenAFormKeepsAskingForNewLooks) {
+    const auto warning = [this] { return WynModuleImpl::getWynModuleImplPtr(module)->getWarning(); };
+    PdfBuilder form = PdfBuilder::withPages(1);
+    form.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</NeedAppearances true/Fields[10 0 R]>>>>";
+    form.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[10 0 R]>>";
+    const auto withValue = [&form](const std::string& value) {
+        form.objects[10] =
+            "<</Subtype/Widget/FT/Tx/T(text)/DA(/Helv 9 Tf)/Rect[10 300 90 330]/V" + value + ">>";
+        return form.build();
+    };
+    const std::string noFontHasIt = "<FEFFDBFFDFFD>";
+    ASSERT_EQ(add(withValue("(a)"), job()).code, 0);
+    EXPECT_EQ(warning(), "");
+    ASSERT_EQ(add(withValue(noFontHasIt), job()).code, 0);
+    EXPECT_THAT(warning(), HasSubstr("don't show the signature"));
+    SigningJob invisible = job();
+    invisible.settings.sigField = WynSigField();
+    invisible.settings.sigField.name = u"Invisible";
+    ASSERT_EQ(add(withValue(noFontHasIt), invisible).code, 0);
+    EXPECT_EQ(warning(), "");
+}
+
 TEST_F(SignDocuments, WarnOfARevokedTimeStamp) {
     LocalHttpServer::Reply list;
     LocalHttpServer lists([&](const auto&) { return list; });
