@@ -15,15 +15,15 @@ namespace quillmark {
 namespace {
 
 struct RootsFile {
-    FileState state;
+    FileState state;  // fits no file until the certificates have been read
     EncodedCertificates certificates;
     std::shared_ptr<const CertificateMap> all = nullptr;  // null until somebody has asked for all of them
 };
 
-// Adds each certificate of a PEM file.
-void read(const std::string& path, EncodedCertificates& certificates) {
-    const BioOwner file(BIO_new_file(path.c_str(), "rb"));
+// Adds each certificate of a PEM file; false when the file can't be opened.
+bool read(const std::string& path, EncodedCertificates& certificates) {
     ERR_set_mark();
+    const BioOwner file(BIO_new_file(path.c_str(), "rb"));
     while (file) {
         char *name = nullptr, *header = nullptr;
         unsigned char* data = nullptr;
@@ -41,6 +41,7 @@ void read(const std::string& path, EncodedCertificates& certificates) {
         }
     }
     ERR_pop_to_mark();
+    return file != nullptr;
 }
 
 // Calls `ask(RootsFile&)`; only one thread at a time does so.
@@ -53,8 +54,9 @@ auto withRoots(Ask&& ask) {
     FileState state = stateOf(systemRootsFile());
     if (!roots || state != roots->state) {
         roots = std::make_unique<RootsFile>();
-        roots->state = std::move(state);
-        read(systemRootsFile(), roots->certificates);
+        if (read(systemRootsFile(), roots->certificates)) {
+            roots->state = std::move(state);
+        }
     }
     return ask(*roots);
 }

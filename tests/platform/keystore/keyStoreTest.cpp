@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <openssl/rsa.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -137,6 +138,30 @@ TEST_F(KeyStoreTest, KeepsDecodedCertificatesUntilAFolderChanges) {
     EXPECT_NE(found(), nullptr);
     std::filesystem::remove(path);
     EXPECT_EQ(found(), nullptr);
+}
+
+// A busy server may have no file descriptor left when it first looks for certificates.
+TEST_F(KeyStoreTest, ReadsCertificatesAgainThatCouldNotBeReadBefore) {
+    const std::string path = folder.file("system.pem");
+    writeFile(path, TestPki::root().certificatePem());
+    const EnvironmentVariable system("SSL_CERT_FILE", path);
+    stores.put("ADDRESSBOOK", TestPki::signer());
+    while (!isSettled(stateOf(folder.file("ADDRESSBOOK")))) {
+        usleep(100'000);
+    }
+    const auto countFound = [&] {
+        const X509_NAME* const root = X509_get_subject_name(TestPki::root().certificate.get());
+        return std::pair(OwnCertificates().named(*X509_get_subject_name(&certificate)).size(),
+                         KeyStore(StoreKind::trustedRoots).findSystemRoots(*root).size());
+    };
+    rlimit old{};
+    getrlimit(RLIMIT_NOFILE, &old);
+    const rlimit none{0, old.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    const auto before = countFound();
+    setrlimit(RLIMIT_NOFILE, &old);
+    EXPECT_EQ(before, std::pair(std::size_t{0}, std::size_t{0}));
+    EXPECT_EQ(countFound(), std::pair(std::size_t{1}, std::size_t{1}));
 }
 
 TEST_F(KeyStoreTest, IsEmptyWithoutAPlace) {
