@@ -204,7 +204,10 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }
-        if (!task.terminals.input) {  // at a terminal, the user forgot to name the input: an old result stays
+        // At a terminal, the user forgot to name the input, and an old result stays. A reply to a browser
+        // needs no input.
+        const bool needsInput = command != Command::client || options.has("req-parse");
+        if (!task.terminals.input || !needsInput) {
             output.discard();
         }
     }

@@ -206,6 +206,14 @@ TEST(ExitCodes, TellThatADocumentHasNoName) {
         EXPECT_EQ(code == 0, test.errors.empty()) << testing::PrintToString(test.words);
         EXPECT_TRUE(code == 0 || contentOf(out) == "old") << testing::PrintToString(test.words);
     }
+    // A reply needs no input: when it fails, nobody may take an old one for it.
+    std::istringstream typed;
+    std::ostringstream shown, errors;
+    EXPECT_NE(
+        quillmark::cmd::run(std::vector<std::string>{"-client", "-res-cert", user.file("none"), "-out", out},
+                            typed, shown, errors, input),
+        0);
+    EXPECT_FALSE(std::filesystem::exists(out));
     // The program itself finds out whether it runs in a terminal, such as the one that "script" gives it.
     const ToolResult result = runTool(
         {"script", "--quiet", "--return", "--command", std::string(WYNCMD) + " -verify -all", "/dev/null"});
