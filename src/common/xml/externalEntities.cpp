@@ -49,11 +49,12 @@ std::filesystem::path realPath(const LxUri& uri) {
     return error ? std::filesystem::path() : (real / "").parent_path();
 }
 
-bool isBelow(const LxUri& folder, const LxUri& uri) {
-    if (!folder.isFile() || !uri.isFile()) {
-        return uri.toString().startsWith(folder.getBaseString());
+// Whether the address lies in or below the folder of `base`, which is a folder or, more often, a document.
+bool isBelow(const LxUri& base, const LxUri& uri) {
+    if (!base.isFile() || !uri.isFile()) {
+        return uri.toString().startsWith(base.getBaseString());
     }
-    const std::filesystem::path above = realPath(folder);
+    const std::filesystem::path above = realPath(LxUri(base.getBaseString()));
     const std::filesystem::path path = realPath(uri);
     return !above.empty() &&
            std::mismatch(above.begin(), above.end(), path.begin(), path.end()).first == above.end();

@@ -121,12 +121,23 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
         }
     }
 
-    // A text that was read from no file has no folder, so it may not open files.
-    std::istringstream text("<!DOCTYPE a [<!ENTITY e SYSTEM '" + folder.file("own/sub/text") +
-                            "'>]><a>&e;</a>");
-    const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
-    parser->setInput(text, {}, {});
-    EXPECT_THAT(listEvents(*parser).errors, StartsWith("4099 "));
+    // A text that was read from no file has no folder, so it may not open files unless it gets a base.
+    const std::pair<std::string, bool> bases[] = {
+        {"", false},
+        {folder.file("own/"), true},
+        {folder.file("own/a.xml"), true},
+        {"file://" + folder.file("own/a.xml"), true},
+        {folder.file("ownother/"), false},
+    };
+    for (const auto& [base, isOpened] : bases) {
+        std::istringstream text("<!DOCTYPE a [<!ENTITY e SYSTEM '" + folder.file("own/sub/text") +
+                                "'>]><a>&e;</a>");
+        const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
+        parser->setInput(text, {}, UnicodeString::fromUTF8(base));
+        const EventList found = listEvents(*parser);
+        EXPECT_EQ(found.events == "<a>own</a>", isOpened) << base;
+        EXPECT_EQ(found.errors.starts_with("4099 "), !isOpened) << base;
+    }
 }
 
 TEST(ForeignFiles, AreFoundBesideTheFileThatNamesThem) {
