@@ -184,23 +184,25 @@ void findFieldsAbove(PDFDocument& document) {
     }
 }
 
-// Keeps the fonts open, because opening a font takes longer than writing a value with it.
+// Keeps the fonts open, because opening a font takes longer than writing a value with it. A file may have a
+// font for each field, mostly all of one family.
 class FormFonts {
 public:
     explicit FormFonts(PDFDocument& document) : document_(document) {}
 
     TextFonts& like(PDFDictionary* font) {
-        auto known = fonts_.find(font);
-        if (known == fonts_.end()) {
-            const Family family = familyLike(font, document_);
-            known = fonts_.try_emplace(font, family.name, family.weight).first;
+        auto known = families_.find(font);
+        if (known == families_.end()) {
+            known = families_.emplace(font, familyLike(font, document_)).first;
         }
-        return known->second;
+        const Family& family = known->second;
+        return fonts_.try_emplace({family.name, family.weight}, family.name, family.weight).first->second;
     }
 
 private:
     PDFDocument& document_;
-    std::map<const PDFDictionary*, TextFonts> fonts_;
+    std::map<const PDFDictionary*, Family> families_;
+    std::map<std::pair<std::u16string, int>, TextFonts> fonts_;
 };
 
 struct Drawing {

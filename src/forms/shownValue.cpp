@@ -185,15 +185,16 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
     if (!take(text.size())) {
         return false;
     }
-    constexpr long mostCells = 1000;
+    constexpr long mostCells = 1000;  // a longer text would get a long drawing that nobody can read
     const long cells = field.number("/MaxLen");
+    const bool fitsCells = cells > 0 && cells <= mostCells && text.size() <= std::size_t{mostCells};
     if (field.has(PASSWORD)) {
         shown.texts = {UnicodeString(static_cast<std::int32_t>(text.size()), u'*',
                                      static_cast<std::int32_t>(text.size()))};
     } else if (field.has(MULTILINE)) {
         shown.kind = ShownValue::PARAGRAPHS;
         shown.texts = paragraphsOf(text);
-    } else if (field.has(COMB_OF_CELLS) && cells > 0 && cells <= mostCells) {
+    } else if (field.has(COMB_OF_CELLS) && fitsCells) {
         shown.kind = ShownValue::COMB;
         shown.cells = static_cast<std::size_t>(cells);
         shown.texts = {shownText(text)};

@@ -153,6 +153,12 @@ TEST(Drawing, GivesButtonsALookThatHaveNone) {
     }
 }
 
+// A small file must not become a large one: a place for each of very many characters takes much room.
+TEST(Drawing, GivesCellsToShortTextsOnly) {
+    const std::string text(50'000, 'i');
+    EXPECT_LT(signedSeen(formWith("/FT/Tx/Ff 16777216/MaxLen 8/V(" + text + ")").build()).size(), 500'000);
+}
+
 TEST(Drawing, PutsValuesWhereViewersPutThem) {
     const auto place = [](const std::string& field, const std::string& word) {
         return placeOf(signedSeen(formWith("/FT/Tx/V(Max)" + field).build()), word);
