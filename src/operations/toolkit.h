@@ -317,8 +317,8 @@ public:
     // Makes an annotation; the description then stands for it.
     bool createAnnot(int page, const QmAnnotInfo& info);
     bool modifyAnnot(int page, const QmAnnotInfo& info);  // may also change its type
-    bool deleteAnnot(int page, const QmAnnotInfo& info);
-    bool deleteAllAnnots(int page);  // 0: of all pages
+    bool deleteAnnot(int page, const QmAnnotInfo& info);  // with all replies to it
+    bool deleteAllAnnots(int page);                       // 0: of all pages
 
     // Adds an entry of the caller to the /Encrypt dictionary, when the output is protected: one text or an
     // array. False for no values, and for the names that the protection itself uses.

@@ -1,14 +1,20 @@
 #include "editing/outline/annotationHandles.h"
 
-#include <algorithm>
-#include <iterator>
-
 #include "pdfbase/document/document.h"
 #include "pdfbase/page/page.h"
 
 namespace PDFOLAnnotsEdit {
 
 using namespace PDF_Base;
+
+namespace {
+
+// The note that an annotation replies to; null for other annotations.
+const PDFIndirect* answeredBy(const PDFDictionary& annotation) {
+    return objectAs<PDFIndirect>(annotation.getValueOf("/IRT"));
+}
+
+}  // namespace
 
 AnnotationHandles::~AnnotationHandles() {
     forgetAll();
@@ -23,6 +29,7 @@ void AnnotationHandles::forgetAll() {
     listed_.clear();
     replies_.clear();
     pagesWithReplies_.clear();
+    erasedReplies_.clear();
     page_ = 0;
 }
 
@@ -83,7 +90,10 @@ CAnnotsOperation& AnnotationHandles::findNext(PDFDocument& document) {
 
 bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
     const PDFAnnotation* const annotation = operation.getAnnot();
-    if (!annotation || annotation->getDoc() != page.getOwner() || operation.getPage() != &page) {
+    if (!annotation) {
+        return erasedReplies_.erase({&page, &operation}) > 0;
+    }
+    if (annotation->getDoc() != page.getOwner() || operation.getPage() != &page) {
         return false;
     }
     const PDFSmartPtr<PDFDictionary> dictionary = annotation->getAnnotDictionary();
@@ -106,9 +116,13 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
             continue;
         }
         if (const PDFIndirect* const reference = (*it)->getIndirect()) {
-            const auto [first, last] = replies_.equal_range(reference->getReference());
-            std::transform(first, last, std::back_inserter(unwanted),
-                           [](const auto& reply) { return reply.second; });
+            const auto replies = repliesTo(reference->getReference());
+            // The first reply is taken first, because a page finds its first annotations soonest.
+            unwanted.insert(unwanted.end(), replies.rbegin(), replies.rend());
+        }
+        const auto handle = handles_.find(next.get());
+        if (next != dictionary && handle != handles_.end()) {
+            erasedReplies_.emplace(&page, handle->second.get());
         }
         isErased = page.eraseAnnotation(it) || isErased;
     }
@@ -123,10 +137,24 @@ void AnnotationHandles::noteReplies(PDFPage& page) {
     }
     for (FilterIterator it = page.beginAnnotations(); it != page.endAnnotation(); ++it) {
         const PDFSmartPtr<PDFDictionary> dictionary = (*it)->getAnnotDictionary();
-        if (const auto* const answered = objectAs<PDFIndirect>(dictionary->getValueOf("/IRT"))) {
+        if (const PDFIndirect* const answered = answeredBy(*dictionary)) {
             replies_.emplace(answered->getReference(), dictionary);
         }
     }
+}
+
+AnnotationHandles::Replies AnnotationHandles::repliesTo(const IndirectObj& note) {
+    Replies replies, moved;
+    for (auto [reply, last] = replies_.equal_range(note); reply != last; ++reply) {
+        const PDFIndirect* const answered = answeredBy(*reply->second);
+        if (answered) {
+            (answered->getReference() == note ? replies : moved).push_back(reply->second);
+        }
+    }
+    for (const auto& reply : moved) {  // somebody has made them answer another note
+        replies_.emplace(answeredBy(*reply)->getReference(), reply);
+    }
+    return replies;
 }
 
 bool AnnotationHandles::eraseAll(PDFPage& page) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <set>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "editing/annot/annotsOperation.h"
@@ -21,7 +22,9 @@ public:
     CAnnotsOperation& create(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findFirst(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findNext(PDF_Base::PDFDocument& document);
-    bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);  // erases all replies, too
+    // Erases all replies, too. For a reply that was erased in this way, the first call returns true as well:
+    // a caller may have a list of annotations to erase.
+    bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);
     bool eraseAll(PDF_Base::PDFPage& page);
     void forgetAll();  // ends all operations, when the document is closed
 
@@ -29,7 +32,9 @@ public:
 
 private:
     CAnnotsOperation& handleOf(PDF_Base::PDFAnnotation& annotation, int page);
+    using Replies = std::vector<PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary>>;
     void noteReplies(PDF_Base::PDFPage& page);
+    Replies repliesTo(const PDF_Base::IndirectObj& note);
 
     std::shared_ptr<CAnnotsOperation> none_ = std::make_shared<CAnnotsOperation>();
     // The operations by the dictionary of their annotation, which they keep alive until they are ended.
@@ -39,6 +44,7 @@ private:
     // The replies on pages where something was erased, by the note that they answer.
     std::multimap<PDF_Base::IndirectObj, PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary>> replies_;
     std::set<const PDF_Base::PDFPage*> pagesWithReplies_;
+    std::set<std::pair<const PDF_Base::PDFPage*, const CAnnotsOperation*>> erasedReplies_;
 
     // The annotations that findNext() goes through: those that the page had at findFirst(), and those created
     // since. A deleted annotation has an empty dictionary.

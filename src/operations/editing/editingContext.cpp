@@ -5,6 +5,7 @@
 #include "operations/documentFrame.h"
 #include "operations/editing/descriptionRecords.h"
 #include "operations/inputFile.h"
+#include "pdfbase/page/page.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -167,15 +168,22 @@ EditingContext::Operation EditingContext::findByReference(int page, const qm_Ann
                static_cast<std::size_t>(record.position) <= annotations.inOrder.size()) {
         found = annotations.inOrder[static_cast<std::size_t>(record.position) - 1];
     }
-    return found && found->getAnnotsType() == record.foundType ? found : nullptr;
+    const bool isSame = found && (!found->getAnnot() || found->getAnnotsType() == record.foundType);
+    return isSame ? found : nullptr;
+}
+
+// The annotation that a description stands for, even when it is gone or on another page; null when there was
+// none.
+EditingContext::Operation EditingContext::knownOperation(int page, const qm_AnnotInfo& record) {
+    if (!hasPage(page)) {
+        return nullptr;
+    }
+    return isAttached_ ? findByReference(page, record) : record.operation.lock();
 }
 
 // The annotation that a description stands for; null when it is gone, or isn't on this page.
 EditingContext::Operation EditingContext::operationOf(int page, const qm_AnnotInfo& record) {
-    if (!hasPage(page)) {
-        return nullptr;
-    }
-    Operation found = isAttached_ ? findByReference(page, record) : record.operation.lock();
+    Operation found = knownOperation(page, record);
     return found && found->getAnnot() && found->getPage() == editor().getDocument()->getPage(page) ? found
                                                                                                    : nullptr;
 }
@@ -193,6 +201,22 @@ bool EditingContext::createAnnot(int page, const QmAnnotInfo& info) {
     return createAnnot(page, *info.getAnnotInfo());
 }
 
+// Makes the replies to an annotation answer another one on its page.
+void EditingContext::moveReplies(const CAnnotsOperation& from, const CAnnotsOperation& to) {
+    using PDF_Base::PDFIndirect;
+    const PDFIndirect* const before = from.getAnnot()->getIndirect();
+    PDFIndirect* const after = to.getAnnot()->getIndirect();
+    PDF_Base::PDFPage& page = *from.getPage();
+    page.initAnnotation();
+    for (auto it = page.beginAnnotations(); before && after && it != page.endAnnotation(); ++it) {
+        const auto reply = (*it)->getAnnotDictionary();
+        const auto* const answered = PDF_Base::objectAs<PDFIndirect>(reply->getValueOf("/IRT"));
+        if (answered && answered->getReference() == before->getReference()) {
+            reply->put("/IRT", after->clone(true).get());
+        }
+    }
+}
+
 bool EditingContext::modifyAnnot(int page, const QmAnnotInfo& info) {
     Editor& to = editorForChanges();
     qm_AnnotInfo& record = *info.getAnnotInfo();
@@ -203,12 +227,16 @@ bool EditingContext::modifyAnnot(int page, const QmAnnotInfo& info) {
     if (operation->getAnnotsType() == record.type) {
         return record.write(*operation);
     }
-    return createAnnot(page, record) && to.deleteAnnot(*operation, page);
+    if (!createAnnot(page, record)) {
+        return false;
+    }
+    moveReplies(*operation, *record.operation.lock());
+    return to.deleteAnnot(*operation, page);
 }
 
 bool EditingContext::deleteAnnot(int page, const QmAnnotInfo& info) {
     Editor& from = editorForChanges();
-    const Operation operation = operationOf(page, *info.getAnnotInfo());
+    const Operation operation = knownOperation(page, *info.getAnnotInfo());
     return operation && from.deleteAnnot(*operation, page);
 }
 

@@ -58,9 +58,11 @@ private:
     Editor& editorForChanges() const;
     bool hasPage(int page) const;
     bool readAnnot(PDF_Base::CAnnotsOperation& first, qm_AnnotInfo& record);
+    Operation knownOperation(int page, const qm_AnnotInfo& record);
     Operation operationOf(int page, const qm_AnnotInfo& record);
     Operation findByReference(int page, const qm_AnnotInfo& record);
     bool createAnnot(int page, qm_AnnotInfo& record);
+    static void moveReplies(const PDF_Base::CAnnotsOperation& from, const PDF_Base::CAnnotsOperation& to);
 
     // The annotations that a page had when somebody first looked for one of them.
     struct PageAnnotations {

@@ -10,6 +10,8 @@
 #include "support/qpdfCheck.h"
 
 using namespace QMPlexaCP;
+using testing::AllOf;
+using testing::AnyOf;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -161,4 +163,40 @@ TEST(Removal, LeavesNothing) {
             }
         }
     }
+}
+
+// Replies go with their note. Somebody who deletes all that he has listed finds nothing wrong with that.
+TEST(Removal, OfListedNotesMayNameTheirReplies) {
+    OpenToolkit open(source(), "owner");
+    std::vector<QmAnnotInfo> listed;
+    QmAnnotInfo info;
+    for (bool isFound = open.toolkit.enumAnnot(1, info); isFound; isFound = open.toolkit.nextAnnot(info)) {
+        listed.push_back(info);
+    }
+    ASSERT_EQ(listed.size(), 6U);
+    QmEditItem edits;
+    for (const QmAnnotInfo& each : listed) {
+        edits.deleteAnnot(1, each);
+        EXPECT_FALSE(open.toolkit.deleteAnnot(2, each));
+        EXPECT_TRUE(open.toolkit.deleteAnnot(1, each));
+        EXPECT_FALSE(open.toolkit.deleteAnnot(1, each));
+    }
+    for (const std::string& result : {open.write(), edited(source(), edits, {})}) {
+        EXPECT_THAT(unpacked(result, ""), Not(AnyOf(HasSubstr("-note"), HasSubstr("the-file"))));
+    }
+}
+
+TEST(Removal, LeavesRepliesToANoteThatOnlyChangesItsKind) {
+    OpenToolkit open(source(), "owner");
+    QmAnnotInfo note;
+    ASSERT_TRUE(open.toolkit.enumAnnot(1, note));
+    for (const ANNOT_TYPE type : {ANNOT_TYPE_STAMP, ANNOT_TYPE_TEXT}) {
+        note.setAnnotType(type);
+        ASSERT_TRUE(open.toolkit.modifyAnnot(1, note));
+        const std::string found = unpacked(open.write(), "");
+        EXPECT_THAT(found, AllOf(HasSubstr("the-note: reply)"), HasSubstr("the-note: reply to it")));
+    }
+    EXPECT_TRUE(open.toolkit.deleteAnnot(1, note));
+    EXPECT_THAT(unpacked(open.write(), ""),
+                AllOf(HasSubstr("other-note: reply"), Not(HasSubstr("the-note"))));
 }
