@@ -58,7 +58,7 @@ std::string SharedEffort::ask(const std::string& address, quillmark::HttpLimits 
     if (answer.empty()) {
         const bool isSilent =
             std::chrono::steady_clock::now() - start >= std::min(most, serverLimits().list.connect);
-        useless.insert(isSilent ? server : address);
+        useless.insert(isSilent && !server.empty() ? server : address);
     }
     return answer;
 }

@@ -621,6 +621,26 @@ TEST(Revocation, DirectoriesHaveLists) {
     EXPECT_EQ(check(named, {.issuer = &authority}), goodByList);
 }
 
+// These addresses leave out the slashes in front of the host: the server that they name stays unknown, as
+// that of every address does without libcurl.
+TEST(Revocation, SilentServersStandForNoOthers) {
+    const ShortLimits limits;
+    const TestIdentity authority =
+        issueCertificate({.subject = {{"O", "Test Org"}, {"CN", "Directory"}},
+                          .extensions = {{"basicConstraints", "critical,CA:TRUE"}}});
+    const DirectoryServer directory(makeCrl(authority, {}), "Directory");
+    const ListServer silent{.content = {.silent = true}};
+    const auto checkAt = [&](const std::string& address) {
+        const std::string host = address.substr(address.find("//") + 2);
+        const TestExtension point =
+            lists("URI:ldap:" + host + "CN=Directory%2CO=Test%20Org?certificateRevocationList");
+        return check(issueWith({point}, authority), {.issuer = &authority});
+    };
+    const PDF_DigSign::CertificateEffort effort;
+    EXPECT_EQ(checkAt(silent.server.address("/")), notChecked);
+    EXPECT_EQ(checkAt(directory.address()), goodByList);
+}
+
 TEST(Revocation, NamesInDirectoriesMayHoldAnySign) {
     const std::string name = "#1, \"A+B\"; <C> = 50%41 \\ d? e#";
     const TestIdentity authority = issueCertificate(
