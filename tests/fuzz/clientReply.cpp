@@ -16,7 +16,7 @@ struct Nobody : quillmark::client::ClientUi {
 
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t size) {
     Nobody nobody;
-    const quillmark::client::ClientCore core(1, nobody, "");
+    const quillmark::client::ClientCore core(1, nobody, {});
     const std::string_view reply(reinterpret_cast<const char*>(data), size);
     std::array<unsigned char, 20> target;
     std::array<char, 20> redirect;

@@ -31,7 +31,7 @@ std::vector<WynErrCode> ModuleSettings::findForgotten() const {
         std::erase(faults, WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
     }
     std::ranges::sort(faults);
-    faults.erase(std::ranges::unique(faults).begin(), faults.end());
+    faults.erase(std::unique(faults.begin(), faults.end()), faults.end());
     return faults;
 }
 
