@@ -68,18 +68,21 @@ bool isHexDigit(char character) {
     return hexDigitValue(character) >= 0;
 }
 
-// Why curl can't be used; empty when it can.
-const std::string& obstacle() {
-    static const std::string text = [] {
-        startCrypto();
-        try {
-            return std::string(curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK ? ""
-                                                                                 : "curl cannot be set up");
-        } catch (const std::runtime_error& error) {  // curl is missing
-            return std::string(error.what());
-        }
-    }();
-    return text;
+// Why curl can't be used; empty when it can. The next call tries again, since a lack of file descriptors
+// passes.
+std::string obstacle() {
+    startCrypto();
+    try {
+        [[maybe_unused]] static const bool isReady = [] {
+            if (curl_global_init(CURL_GLOBAL_DEFAULT) != CURLE_OK) {
+                throw std::runtime_error("curl cannot be set up");
+            }
+            return true;
+        }();
+        return {};
+    } catch (const std::runtime_error& error) {  // also thrown when curl is missing
+        return error.what();
+    }
 }
 
 bool isSendable(const HttpHeader& header) {
@@ -199,8 +202,8 @@ void HttpDownload::State::open() {
     if (!isWebAddress(request.address)) {
         return fail(HttpFailure::Kind::address, "not an http or https address");
     }
-    if (!obstacle().empty()) {
-        return fail(HttpFailure::Kind::unavailable, obstacle());
+    if (const std::string text = obstacle(); !text.empty()) {
+        return fail(HttpFailure::Kind::unavailable, text);
     }
     transfer.reset(curl_easy_init());
     multi.reset(curl_multi_init());

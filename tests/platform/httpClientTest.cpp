@@ -1,6 +1,7 @@
 #include "platform/httpClient.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <array>
 #include <csignal>
@@ -26,6 +27,17 @@ std::optional<Kind> kindOf(const std::optional<quillmark::HttpFailure>& failure)
 }
 
 }  // namespace
+
+// A busy server may have no file descriptor left when it first needs the network.
+TEST(HttpClient, IsReadyAsSoonAsItsLibraryCanBeLoaded) {
+    rlimit old{};
+    getrlimit(RLIMIT_NOFILE, &old);
+    const rlimit none{0, old.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    static_cast<void>(quillmark::serverOf("http://a.example/"));
+    setrlimit(RLIMIT_NOFILE, &old);
+    EXPECT_EQ(quillmark::serverOf("http://a.example/"), "http://a.example");
+}
 
 TEST(HttpClient, SendsTheRequestAndGivesTheReply) {
     const std::string binary("\0\x1F\x8B\r\n", 5);
