@@ -94,6 +94,10 @@ std::optional<std::size_t> smallNumber(std::u16string_view digits) {
                    : std::nullopt;
 }
 
+bool hasDecimalComma(std::size_t style) {
+    return style == 2 || style == 3;
+}
+
 // The number in one of the five styles of the functions: 1,234.56 or 1234.56 or 1.234,56 or 1234,56 or
 // 1'234.56
 std::u16string written(const Number& number, std::size_t style) {
@@ -105,7 +109,7 @@ std::u16string written(const Number& number, std::size_t style) {
             text += separators[style];
         }
     }
-    return number.decimals.empty() ? text : text + (style == 2 || style == 3 ? u',' : u'.') + number.decimals;
+    return number.decimals.empty() ? text : text + (hasDecimalComma(style) ? u',' : u'.') + number.decimals;
 }
 
 }  // namespace
@@ -125,6 +129,10 @@ std::u16string formattedValue(const std::u16string& value, std::u16string_view s
     }
     const auto decimals = smallNumber(arguments[0]), style = smallNumber(arguments[1]);
     if (!decimals || !style || *style >= styles) {
+        return value;
+    }
+    // Some programs store a number as people write it. There, "1,234" is more than a thousand.
+    if (!hasDecimalComma(*style) && value.find(u',') != value.npos) {
         return value;
     }
     if (!isAmount) {

@@ -117,6 +117,7 @@ TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
         {"-999.5", "AFNumber_Format(0,4,\"ParensRed\",null,\"EUR \",true)", "(EUR 1'000)"},
         {".5", "AFNumber_Format(1,1,0,0,\"\",true)", "0.5"},
         {"0,125", "AFPercent_Format(1, 3)", "12,5%"},
+        {"1,234", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234"},
         {"12 pieces", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12 pieces"},
         {"12", "AFNumber_Format(2, 0, 0, 0, \"\", true); more();", "12"},
         {"12", "event.value = 'AFNumber_Format(2,0,0,0,\"\",true)'", "12"},
