@@ -156,8 +156,12 @@ private:
 
 bool showsValue(PDFDictionary& widget, PDFDocument& document) {
     const auto* const type = inheritedEntry<PDFName>(&widget, "/FT", &document);
-    return nameOf(&widget, "/Subtype", &document) == "/Widget" && type &&
-           (*type == "/Tx" || *type == "/Ch" || (*type == "/Btn" && !hasLook(widget, document)));
+    if (!type || nameOf(&widget, "/Subtype", &document) != "/Widget") {
+        return false;
+    }
+    const bool isText = *type == "/Tx" || *type == "/Ch";
+    const bool isBarcode = inheritedEntry<PDFDictionary>(&widget, "/PMD", &document) != nullptr;
+    return (isText && !isBarcode) || ((isText || *type == "/Btn") && !hasLook(widget, document));
 }
 
 ValueReader::ValueReader(PDFDocument& document)

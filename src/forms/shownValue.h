@@ -36,8 +36,7 @@ struct ShownValue {
     PDF_Base::PDFDictionary* font = nullptr;  // the one that the style names; null when the form lacks it
 };
 
-// Whether the widget belongs to a text or choice field, or to a button that viewers draw because it has no
-// look.
+// Whether the widget belongs to a text or choice field, or to a button or barcode that has no look yet.
 bool showsValue(PDF_Base::PDFDictionary& widget, PDF_Base::PDFDocument& document);
 
 // The decoded contents of a stream; empty when they can't be decoded, or are longer than `limit`.

@@ -68,6 +68,7 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
     } cases[] = {
         {"text", "/FT/Tx/V(Max Neumann)", "Max Neumann"},
         {"an old look", "/FT/Tx/V(Max Neumann)" + stale, "Max Neumann"},
+        {"a barcode", "/FT/Tx/V(Max)/PMD<<>>" + stale, ""},
         {"no value any more", "/FT/Tx" + stale, ""},
         {"a font that nobody has", std::string("/FT/Tx/V(Max)") + arial, "Max"},
         {"other letters", "/FT/Tx/V<FEFF0141006F0064017A 5951 7D04>", "Łodź契約"},
