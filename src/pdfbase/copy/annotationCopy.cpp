@@ -24,10 +24,14 @@ public:
     bool add(PDFSmartPtr<PDFObject>& annotation) {
         auto* const dictionary = followed<PDFDictionary>(annotation.get(), document_.owner);
         const auto* const reference = objectAs<PDFIndirect>(annotation.get());
+        if (const auto known = copiesOf_.find(dictionary); reference && known != copiesOf_.end()) {
+            copies_.emplace(reference->getReference(), known->second);
+            return true;
+        }
         if (fields_.signatures.contains(annotation.get(), *document_.owner)) {
             const auto picture = pictureOfSignature(*dictionary, *document_.owner);
             if (picture && reference) {
-                addObject(reference->getReference(), *picture);
+                copiesOf_[dictionary] = addObject(reference->getReference(), *picture);
             } else {
                 annotation = picture;
             }

@@ -52,7 +52,7 @@ bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target)
 
 // The annotations that a copy of their page gets; null when all of them stay as they are.
 PDFSmartPtr<PDFObjectArray> keptAnnotations(const PDFObjectArray& annotations, PDFDocument& owner,
-                                            PDFDocImpl& target, const SignatureWidgets& signatures,
+                                            PDFDocImpl& target, SignatureWidgets& signatures,
                                             ObjectCopier& copier) {
     PDFDocImpl& source = *owner.getDocImpl();
     const auto kept = makeObject<PDFObjectArray>();
@@ -61,7 +61,7 @@ PDFSmartPtr<PDFObjectArray> keptAnnotations(const PDFObjectArray& annotations, P
         if (signatures.contains(annotation.get(), owner)) {
             isChanged = true;
             const auto picture =
-                pictureOfSignature(*followed<PDFDictionary>(annotation.get(), &owner), owner);
+                signatures.pictureOf(*followed<PDFDictionary>(annotation.get(), &owner), owner);
             if (picture && objectAs<PDFIndirect>(annotation.get())) {
                 copier.replace(keyOf(annotation.get(), source), picture.get());
             } else {
@@ -114,7 +114,7 @@ PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited) {
 }
 
 PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent,
-                                    const SignatureWidgets& signatures, ObjectCopier& copier) {
+                                    SignatureWidgets& signatures, ObjectCopier& copier) {
     const PDFSmartPtr<PDFDictionary> copy = completeCopy(page, true);
     if (!copy) {
         return nullptr;

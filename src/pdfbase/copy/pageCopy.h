@@ -31,6 +31,6 @@ OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, P
 // The dictionary of a page as another document gets it: with everything that it inherits, below `parent`, and
 // with pictures in the place of signatures. If the target wants that, without links to pages that it lacks.
 PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent,
-                                    const SignatureWidgets& signatures, ObjectCopier& copier);
+                                    SignatureWidgets& signatures, ObjectCopier& copier);
 
 }  // namespace PDF_Base

@@ -64,6 +64,14 @@ bool SignatureWidgets::contains(PDFObject* annotation, PDFDocument& document) co
     return isFound;
 }
 
+PDFSmartPtr<PDFDictionary> SignatureWidgets::pictureOf(PDFDictionary& annotation, PDFDocument& document) {
+    const auto [known, isNew] = pictures_.try_emplace(&annotation);
+    if (isNew) {
+        known->second = {PDFSmartPtr<PDFDictionary>(&annotation), pictureOfSignature(annotation, document)};
+    }
+    return known->second.picture;
+}
+
 PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocument& document) {
     const auto corners = numbersOf(&annotation, "/Rect", &document);
     auto* const looks = entry<PDFDictionary>(&annotation, "/AP", &document);

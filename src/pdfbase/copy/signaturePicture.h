@@ -2,6 +2,7 @@
 
 // For the library's own sources; not installed.
 
+#include <map>
 #include <set>
 
 #include "pdfbase/object/dictionary.h"
@@ -23,9 +24,17 @@ public:
     // be missing in the form.
     bool contains(PDFObject* annotation, PDFDocument& document) const;
 
+    // The same as pictureOfSignature(), made once for each annotation: pages may name one thousands of times.
+    PDFSmartPtr<PDFDictionary> pictureOf(PDFDictionary& annotation, PDFDocument& document);
+
 private:
     std::set<IndirectObj> visited_;
     std::set<IndirectObj> found_;
+    struct Picture {
+        PDFSmartPtr<PDFDictionary> original;
+        PDFSmartPtr<PDFDictionary> picture;
+    };
+    std::map<const PDFDictionary*, Picture> pictures_;
 };
 
 // The picture of a signature as a stamp, for a copy of its page in another file, where the signature isn't

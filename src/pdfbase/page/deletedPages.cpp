@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <utility>
+#include <vector>
 
 #include "pdfbase/copy/plannedChanges.h"
 #include "pdfbase/document/destinations.h"
@@ -103,26 +105,33 @@ private:
     std::map<IndirectObj, std::size_t> lostKids_;
 };
 
-struct PageObjects {
-    Objects contents;  // also the page itself
-    Objects annotations;
-};
+// The objects that belong to some pages. Lists that thousands of pages share are read once.
+class PageObjects {
+public:
+    void add(PDFPage& page) {
+        take(page.getPageIndObj(), contents);
+        take(page.getObject("/Contents", false), contents);
+        takeAll(page.getContents(), contents);
+        takeAll(page.getAnnots(), annotations);
+    }
 
-PageObjects objectsOf(PDFPage& page) {
-    PageObjects objects;
-    const auto addTo = [](Objects& references) {
-        return [&references](PDFObject* object) {
-            if (const auto* const reference = objectAs<PDFIndirect>(object)) {
-                references.insert(reference->getReference());
-            }
-        };
-    };
-    addTo(objects.contents)(page.getPageIndObj());
-    addTo(objects.contents)(page.getObject("/Contents", false));
-    forEachElement(page.getContents(), addTo(objects.contents));
-    forEachElement(page.getAnnots(), addTo(objects.annotations));
-    return objects;
-}
+    Objects contents;  // also the pages themselves
+    Objects annotations;
+
+private:
+    static void take(PDFObject* object, Objects& objects) {
+        if (const auto* const reference = objectAs<PDFIndirect>(object)) {
+            objects.insert(reference->getReference());
+        }
+    }
+    void takeAll(PDFObject* list, Objects& objects) {
+        if (list && lists_.try_emplace(list, list).second) {
+            forEachElement(list, [&objects](PDFObject* element) { take(element, objects); });
+        }
+    }
+
+    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> lists_;
+};
 
 // The entries of a tree of numbers. Nodes and lists that stand in a damaged tree again and again count once.
 std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocument* document) {
@@ -147,17 +156,22 @@ std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocume
     return values;
 }
 
-// Leaves out the elements of the structure that describe nothing but contents of deleted pages.
+// Leaves out the elements of the structure that describe nothing but contents of deleted pages. Others lose
+// what they say of these pages, or it would seem to be about the page that the element names.
 void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted) {
     PDFDocument* const owner = document.owner;
     auto* const root = entry<PDFDictionary>(document.getCatalog(), "/StructTreeRoot", owner);
     const auto parents = readNumberTree(entry<PDFDictionary>(root, "/ParentTree", owner), owner);
     Objects elements;
+    std::set<const PDFObject*> known;  // lists that several pages share
     const auto addElements = [&](PDFDictionary* described, const char* key) {
         const auto number = integerOf(described, key, owner);
         const auto found = number ? parents.find(*number) : parents.end();
         PDFObject* const value = found != parents.end() ? found->second : nullptr;
         auto* const list = followed<PDFObjectArray>(value, owner);
+        if (list && !known.insert(list).second) {
+            return;
+        }
         forEachElement(list ? list : value, [&](PDFObject* element) {
             if (const auto* const reference = objectAs<PDFIndirect>(element)) {
                 elements.insert(reference->getReference());
@@ -166,29 +180,43 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted
     };
     for (const auto& page : document.pages.deletedPages) {
         addElements(page->getPageDic(), "/StructParents");
-        forEachElement(page->getAnnots(), [&](PDFObject* annotation) {
-            addElements(followed<PDFDictionary>(annotation, owner), "/StructParent");
-        });
+        PDFObject* const annotations = page->getAnnots();
+        if (annotations && known.insert(annotations).second) {
+            forEachElement(annotations, [&](PDFObject* annotation) {
+                addElements(followed<PDFDictionary>(annotation, owner), "/StructParent");
+            });
+        }
     }
     const auto isDeleted = [&deleted](PDFObject* page) {
         const auto* const reference = objectAs<PDFIndirect>(page);
         return reference && deleted.contains(reference->getReference());
     };
+    const auto isLost = [&](PDFDictionary& element, PDFObject* kid) {
+        auto* const content = followed<PDFDictionary>(kid, owner);
+        PDFObject* const ownPage = content ? content->getValueOf("/Pg") : nullptr;
+        const bool isElement = content && content->getValueOf("/S");
+        return !isElement && isDeleted(ownPage ? ownPage : element.getValueOf("/Pg"));
+    };
     TreePruning structure(document, plan, "/P", "/K");
+    std::vector<std::pair<IndirectObj, PDFDictionary*>> shortened;
     for (const IndirectObj& reference : elements) {
         auto* const element = objectAs<PDFDictionary>(document.parseIndirectObj(reference));
         std::size_t lost = 0;
-        forEachElement(entry(element, "/K", owner), [&](PDFObject* kid) {
-            auto* const content = followed<PDFDictionary>(kid, owner);
-            PDFObject* const ownPage = content ? content->getValueOf("/Pg") : nullptr;
-            const bool isElement = content && content->getValueOf("/S");
-            lost += !isElement && isDeleted(ownPage ? ownPage : element->getValueOf("/Pg")) ? 1 : 0;
-        });
+        forEachElement(entry(element, "/K", owner),
+                       [&](PDFObject* kid) { lost += isLost(*element, kid) ? 1 : 0; });
         if (lost > 0) {
             structure.countLost(reference, lost);
+            shortened.emplace_back(reference, element);
         }
     }
     structure.leaveOut({});
+    PlannedChanges changes(document, plan);
+    for (const auto& [reference, element] : shortened) {
+        if (!structure.lost().contains(reference)) {
+            std::erase_if(changes.array(*changes.dictionary(reference), "/K").elements,
+                          [&](const auto& kid) { return isLost(*element, kid.get()); });
+        }
+    }
     for (const IndirectObj& element : structure.lost()) {
         plan.replacements[element] = nullptr;
     }
@@ -227,24 +255,22 @@ void pruneDestinations(PDFDocImpl& document, PlannedChanges& changes, const Obje
 }  // namespace
 
 void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
-    PageObjects deleted;
+    PageObjects deleted, own;
     for (const auto& page : pages.deletedPages) {
-        PageObjects objects = objectsOf(*page);
-        deleted.contents.merge(objects.contents);
-        deleted.annotations.merge(objects.annotations);
+        deleted.add(*page);
     }
     std::vector<PDFPage*> kept;
     for (std::size_t i = 0; !deleted.contents.empty() && i < pages.pageList.size(); ++i) {
         if (pages.pageList[i]->getOwner() == owner) {
             kept.push_back(pages.pageList[i].get());
-            const PageObjects own = objectsOf(*pages.pageList[i]);
-            for (const IndirectObj& object : own.contents) {
-                deleted.contents.erase(object);
-            }
-            for (const IndirectObj& object : own.annotations) {
-                deleted.annotations.erase(object);
-            }
+            own.add(*pages.pageList[i]);
         }
+    }
+    for (const IndirectObj& object : own.contents) {
+        deleted.contents.erase(object);
+    }
+    for (const IndirectObj& object : own.annotations) {
+        deleted.annotations.erase(object);
     }
     // An update keeps the form: a signature in it must not vanish.
     if (!isUpdate && !deleted.contents.empty()) {

@@ -2,12 +2,17 @@
 
 #include <algorithm>
 #include <optional>
+#include <sstream>
 #include <string>
 #include <string_view>
 
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/reader.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/syntax/characterClass.h"
 
@@ -17,14 +22,22 @@ namespace {
 
 using Names = std::set<std::string, std::less<>>;
 
-// Adds the names that stand in the contents. False when they can't be read, or are written with escapes.
-bool addNames(const PDFStream& stream, Names& names) {
+// Adds the names that stand in the contents. False when they can't be read, or are written with escapes. The
+// limit is for all contents together: thousands of pages may show the same large stream.
+bool addNames(const PDFStream& stream, Names& names, UnpackingBudget& limit) {
+    std::ostringstream copy;  // because stream.bytes() would keep the bytes in memory
+    stream.copyContentTo(copy);
+    const std::string_view stored = copy.view();
     PDFFilter filters;
     if (!stream.isDecodedStream()) {
         filters.read(stream.getParam());
     }
     std::vector<std::uint8_t> bytes;
-    if (filters.decode(stream.bytes(), bytes) != 0) {
+    const auto [outcome, work] =
+        CountedDecoding(filters, {reinterpret_cast<const std::uint8_t*>(stored.data()), stored.size()}, bytes,
+                        std::min(limit.left(), maximumFilterOutput));
+    limit.take(UnpackingBudget::smallestObject + std::max({work, stored.size(), bytes.size()}));
+    if (outcome != FILTER_SUCCESS) {
         return false;
     }
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
@@ -38,6 +51,7 @@ bool addNames(const PDFStream& stream, Names& names) {
             return false;
         }
         if (!names.contains(name)) {
+            limit.take(UnpackingBudget::smallestObject);
             names.emplace(name);
         }
         at = end;
@@ -46,16 +60,16 @@ bool addNames(const PDFStream& stream, Names& names) {
 }
 
 // The names in the contents of a page; nothing when some can't be read.
-std::optional<Names> namesOn(PDFPage& page) {
+std::optional<Names> namesOn(PDFPage& page, UnpackingBudget& limit) {
     Names names;
     PDFObject* const contents = page.getContents();
     if (const auto* const stream = objectAs<PDFStream>(contents)) {
-        return addNames(*stream, names) ? std::optional(names) : std::nullopt;
+        return addNames(*stream, names, limit) ? std::optional(names) : std::nullopt;
     }
     const auto* const streams = objectAs<PDFObjectArray>(contents);
     for (std::size_t i = 0; streams && i < streams->elements.size(); ++i) {
         const auto* const stream = followed<PDFStream>(streams->elements[i].get(), page.getOwner());
-        if (stream && !addNames(*stream, names)) {
+        if (stream && !addNames(*stream, names, limit)) {
             return std::nullopt;
         }
     }
@@ -76,8 +90,8 @@ PDFDictionary* resourcesOf(PDFPage& page) {
 // Finds which of some objects the wanted pages need.
 class NeededObjects {
 public:
-    NeededObjects(PDFDocImpl& document, std::set<IndirectObj> candidates)
-        : document_(document), unneeded_(std::move(candidates)) {}
+    NeededObjects(PDFDocImpl& document, std::set<IndirectObj> candidates, UnpackingBudget& limit)
+        : document_(document), unneeded_(std::move(candidates)), limit_(limit) {}
 
     // Lists of pictures, whose names count when contents without resources of their own use them.
     void addList(PDFDictionary* pictures) { lists_.insert(pictures); }
@@ -90,10 +104,13 @@ public:
         }
     }
     void addNamed(PDFDictionary* pictures, const std::optional<Names>& names) {
-        for (const auto& [name, picture] : pictures->entries()) {
-            if (!names || names->contains(name)) {
-                add(picture.get());
-            }
+        if (!names) {
+            add(pictures);
+            return;
+        }
+        limit_.take(UnpackingBudget::smallestObject * (names->size() + 1));
+        for (const std::string& name : *names) {
+            add(pictures->getValueOf(PDFName(name)));
         }
     }
 
@@ -104,19 +121,20 @@ public:
             if (const auto* const reference = objectAs<PDFIndirect>(value)) {
                 unneeded_.erase(reference->getReference());
                 value = followed(value, document_.owner);
-                if (!value || !known_.insert(value).second) {
-                    continue;
-                }
             }
             const auto* const stream = objectAs<PDFStream>(value);
             auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(value);
-            if (const auto* const array = objectAs<PDFObjectArray>(value)) {
+            const auto* const array = objectAs<PDFObjectArray>(value);
+            if ((array || dictionary) && !known_.insert(value).second) {
+                continue;
+            }
+            if (array) {
                 for (const auto& element : array->elements) {
                     add(element.get());
                 }
             } else if (dictionary && !dictionary->isType(PDFName("/Page")) &&
                        !dictionary->isType(PDFName("/Pages"))) {
-                addEntries(dictionary, {"/Parent", "/P"});
+                addEntries(dictionary, {"/Parent"});
                 addBorrowed(*dictionary, stream);
             }
         }
@@ -131,7 +149,7 @@ private:
             return;
         }
         Names names;
-        const bool areKnown = stream && addNames(*stream, names);
+        const bool areKnown = stream && addNames(*stream, names, limit_);
         for (PDFDictionary* const list : lists_) {
             addNamed(list, areKnown ? std::optional(names) : std::nullopt);
         }
@@ -139,6 +157,7 @@ private:
 
     PDFDocImpl& document_;
     std::set<IndirectObj> unneeded_;
+    UnpackingBudget& limit_;
     std::set<PDFDictionary*> lists_;
     std::set<const PDFObject*> known_;
     std::vector<PDFObject*> open_;
@@ -147,7 +166,8 @@ private:
 }  // namespace
 
 std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDFPage*>& unwanted,
-                                     const std::vector<PDFPage*>& wanted) {
+                                     const std::vector<PDFPage*>& wanted) try {
+    UnpackingBudget limit(document.source.reader ? document.source.reader->sourceLength() : 0);
     const auto listOf = [&](PDFPage* page) {
         return entry<PDFDictionary>(resourcesOf(*page), "/XObject", document.owner);
     };
@@ -166,7 +186,7 @@ std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDF
     std::set<IndirectObj> drawn;
     for (PDFPage* const page : unwanted) {
         PDFDictionary* const list = candidates.empty() ? nullptr : listOf(page);
-        const std::optional<Names> names = list ? namesOn(*page) : std::nullopt;
+        const std::optional<Names> names = list ? namesOn(*page, limit) : std::nullopt;
         for (const std::string& name : names ? *names : Names()) {
             const auto* const reference = objectAs<PDFIndirect>(list->getValueOf(PDFName(name)));
             if (reference && candidates.contains(reference->getReference())) {
@@ -177,7 +197,7 @@ std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDF
     if (drawn.empty()) {
         return drawn;
     }
-    NeededObjects needed(document, std::move(drawn));
+    NeededObjects needed(document, std::move(drawn), limit);
     for (const char* const key : {"/AcroForm", "/Names"}) {
         needed.add(document.getCatalog()->getValueOf(key));
     }
@@ -188,10 +208,12 @@ std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDF
         needed.addEntries(page->getPageDic(), {"/Parent", "/Contents", "/Resources"});
         needed.addEntries(resourcesOf(*page), {"/XObject"});
         if (PDFDictionary* const list = listOf(page)) {
-            needed.addNamed(list, namesOn(*page));
+            needed.addNamed(list, namesOn(*page, limit));
         }
     }
     return needed.unneeded();
+} catch (const Failure&) {
+    return {};  // the file is damaged or made to take hours: the pictures stay
 }
 
 }  // namespace PDF_Base

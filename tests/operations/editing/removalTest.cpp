@@ -63,7 +63,8 @@ std::string source() {
     pdf.objects[52] = "<</S/Figure/P 51 0 R/Pg 3 0 R/K 0/Alt(first-figure)>>";
     pdf.objects[53] = "<</S/Figure/P 55 0 R/Pg 5 0 R/K 0/Alt(second-page)>>";
     pdf.objects[54] =
-        "<</S/P/P 51 0 R/K[<</Type/MCR/Pg 3 0 R/MCID 1>><</Type/MCR/Pg 5 0 R/MCID 1>>]/Alt(both-pages)>>";
+        "<</S/P/P 51 0 R/K[<</Type/MCR/Pg 3 0 R/MCID 1>><</Type/MCR/Pg 5 0 R/MCID "
+        "1/Of(second-page)>>]/Alt(both-pages)>>";
     pdf.objects[55] = "<</S/Sect/P 51 0 R/T(second-page)/K[53 0 R]>>";
     pdf.objects[56] = "<</S/Form/P 51 0 R/Pg 5 0 R/K<</Type/OBJR/Obj 40 0 R>>/Alt(second-page)>>";
     pdf.objects[57] = "<</S/Form/P 51 0 R/K[<</Type/OBJR/Pg 3 0 R/Obj 42 0 R>>]/Alt(first-field)>>";

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <ctime>
 #include <random>
 
 #include "mergedFile.h"
@@ -359,6 +360,31 @@ TEST(Merging, LargeObjectsWithManyNumbersComeOnce) {
     const std::string file = saved(target, false);
     EXPECT_LT(file.size(), 6 * large.size());
     EXPECT_EQ(countOf(file, "/F (a"), 1);
+}
+
+// A page may name a signature thousands of times. Merging takes half a minute if each time makes a picture.
+TEST(Merging, SignaturesThatArePicturesComeOnce) {
+    constexpr int times = 30'000;
+    std::string looks, annotations;
+    for (int i = 0; i < times; ++i) {
+        looks += "/L" + std::to_string(i) + " 12 0 R";
+        annotations += "10 0 R ";
+    }
+    PdfBuilder pdf = textPages("A", 1);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[10 0 R]>>>>";
+    pdf.objects[3] =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Annots[" + annotations + "]>>";
+    pdf.objects[10] =
+        "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 11 0 R/AS/L1/AP<</N<<" + looks + ">>>>>>";
+    pdf.objects[11] = "<</Type/Sig/Contents<00>/ByteRange[0 1 2 3]>>";
+    pdf.objects[12] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "");
+    LoadedFile source(pdf.build());
+    PDFDocument target;
+    const std::clock_t start = std::clock();
+    addPages(target, source.document);
+    addPages(target, source.document);
+    EXPECT_EQ(countOf(saved(target, false), "/Subtype /Stamp"), 2);  // one for each copy of the page
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
 }
 
 TEST(Merging, FieldsGetNamesOfTheirOwn) {

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/savedDocument.h"
 #include "support/pdfBuilder.h"
 
@@ -48,7 +49,7 @@ TEST(SharedPictures, GoWithTheirPages) {
         pdf.objects[65] = form("/Resources<<>>", "%nowhere");
         pdf.objects[66] = form("/Resources<<>>", "%in-second");
         pdf.objects[70] = "<</Type/Annot/Subtype/Stamp/Rect[0 0 9 9]/AP<</N 71 0 R>>>>";
-        pdf.objects[71] = form("/Resources<</XObject<</X 64 0 R>>>>", "/X Do");
+        pdf.objects[71] = form("/Resources<</XObject<</P 64 0 R>>>>", "/P Do");
         OpenDocument deleting(pdf.build());
         ASSERT_TRUE(deleting.document.deletePage(2));
         OpenDocument source(pdf.build());
@@ -66,5 +67,35 @@ TEST(SharedPictures, GoWithTheirPages) {
                 EXPECT_EQ(file.find(gone) == std::string::npos, row.isReadable) << gone;
             }
         }
+    }
+}
+
+// A small file can name contents of any length for thousands of pages. Nobody waits for hours: the pictures
+// stay then.
+TEST(SharedPictures, StayWhenContentsTakeTooLong) {
+    constexpr int count = 60;
+    for (const bool isShort : {false, true}) {
+        SCOPED_TRACE(isShort);
+        PdfBuilder pdf = PdfBuilder::withPages(count);
+        std::vector<std::uint8_t> text = {'/', 'A', ' ', 'D', 'o'};
+        text.resize(isShort ? 100 : 8 << 20, ' ');
+        const auto contents = packWithFlate(text);
+        ASSERT_TRUE(contents);
+        for (int page = 0; page < count; ++page) {
+            pdf.objects[3 + 2 * page] =
+                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources 500 0 R/Contents " +
+                std::string(page == 0 ? "502" : "501") + " 0 R>>";
+        }
+        pdf.objects[500] = "<</XObject<</A 503 0 R/B 504 0 R>>>>";
+        pdf.objects[501] =
+            streamObject("/Filter/FlateDecode", std::string(contents->begin(), contents->end()));
+        pdf.objects[502] = streamObject("", "/B Do");
+        pdf.objects[503] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "%kept");
+        pdf.objects[504] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "%deleted");
+        OpenDocument source(pdf.build());
+        ASSERT_TRUE(source.document.deletePage(1));
+        const std::string file = saved(source.document, false);
+        EXPECT_NE(file.find("%kept"), std::string::npos);
+        EXPECT_EQ(file.find("%deleted") == std::string::npos, isShort);
     }
 }
