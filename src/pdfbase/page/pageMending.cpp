@@ -87,8 +87,10 @@ bool pagesLackObjects(PDFDocImpl& document) try {
             object = stream->getParam();
         }
         if (const auto* const dictionary = objectAs<PDFDictionary>(object)) {
+            // In a list of resources the keys are names: a picture may be called /A.
+            const bool isList = !dictionary->getValueOf("/Type") && !dictionary->getValueOf("/Subtype");
             for (const auto& [key, value] : dictionary->entries()) {
-                if (!leadsElsewhere(std::string_view(key))) {
+                if (isList || !leadsElsewhere(std::string_view(key))) {
                     open.push_back(value.get());
                 }
             }

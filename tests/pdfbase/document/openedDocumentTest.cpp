@@ -188,6 +188,8 @@ TEST(OpenedDocument, WarnsOfLosses) {
     wrong.wrongOffsets[4] = 3;
     PdfBuilder noteless = wrong;
     noteless.objects[3].insert(2, "/B[99 0 R]");
+    PdfBuilder bare = wrong;
+    bare.objects[3].insert(2, "/Resources<</XObject<</A 99 0 R>>>>");
     const std::string file = pdf.build(), packed = pdf.build(PdfBuilder::OBJECT_STREAMS);
     PdfBuilder later = pdf;
     later.objects = {{3, pdf.objects[3]}, {50, "(later)"}};
@@ -211,6 +213,7 @@ TEST(OpenedDocument, WarnsOfLosses) {
         {"without cross references", file.substr(0, file.rfind("\nxref")), end},
         {"an update without its own", updated.substr(0, updated.rfind("\nxref")), end},
         {"contents full of zeros", holed, damaged},
+        {"a picture called /A that isn't there", bare.build(), damaged},
         {"a page that isn't there", std::string(file).replace(file.find("\n5 0 obj"), 2, "\n7"), damaged},
     };
     for (const auto& c : cases) {
