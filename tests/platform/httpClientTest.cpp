@@ -1,11 +1,11 @@
 #include "platform/httpClient.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include <array>
 #include <csignal>
 
+#include "support/faults.h"
 #include "support/localHttpServer.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
@@ -30,12 +30,10 @@ std::optional<Kind> kindOf(const std::optional<quillmark::HttpFailure>& failure)
 
 // A busy server may have no file descriptor left when it first needs the network.
 TEST(HttpClient, IsReadyAsSoonAsItsLibraryCanBeLoaded) {
-    rlimit old{};
-    getrlimit(RLIMIT_NOFILE, &old);
-    const rlimit none{0, old.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &none);
-    static_cast<void>(quillmark::serverOf("http://a.example/"));
-    setrlimit(RLIMIT_NOFILE, &old);
+    {
+        const NoFileDescriptors none;
+        static_cast<void>(quillmark::serverOf("http://a.example/"));
+    }
     EXPECT_EQ(quillmark::serverOf("http://a.example/"), "http://a.example");
 }
 

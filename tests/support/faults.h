@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <istream>
 #include <ostream>
@@ -44,6 +45,22 @@ public:
     ~FaultyDisk();
     FaultyDisk(const FaultyDisk&) = delete;
     FaultyDisk& operator=(const FaultyDisk&) = delete;
+};
+
+// As long as this object lives, this process can open no file.
+class NoFileDescriptors {
+public:
+    NoFileDescriptors() {
+        getrlimit(RLIMIT_NOFILE, &usual_);
+        const rlimit none{0, usual_.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+    }
+    ~NoFileDescriptors() { setrlimit(RLIMIT_NOFILE, &usual_); }
+    NoFileDescriptors(const NoFileDescriptors&) = delete;
+    NoFileDescriptors& operator=(const NoFileDescriptors&) = delete;
+
+private:
+    rlimit usual_{};
 };
 
 // Runs the operation with a fault at its first point, its second and so on, until it ends without a fault.

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 #include <openssl/rsa.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -11,6 +10,7 @@
 #include "platform/keystore/fileState.h"
 #include "platform/keystore/ownCertificates.h"
 #include "platform/keystore/storeKey.h"
+#include "support/faults.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 #include "support/testPki.h"
@@ -142,6 +142,9 @@ TEST_F(KeyStoreTest, KeepsDecodedCertificatesUntilAFolderChanges) {
 
 // A busy server may have no file descriptor left when it first looks for certificates.
 TEST_F(KeyStoreTest, ReadsCertificatesAgainThatCouldNotBeReadBefore) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer can't look at memory without file descriptors";
+#endif
     const std::string path = folder.file("system.pem");
     writeFile(path, TestPki::root().certificatePem());
     const EnvironmentVariable system("SSL_CERT_FILE", path);
@@ -154,13 +157,10 @@ TEST_F(KeyStoreTest, ReadsCertificatesAgainThatCouldNotBeReadBefore) {
         return std::pair(OwnCertificates().named(*X509_get_subject_name(&certificate)).size(),
                          KeyStore(StoreKind::trustedRoots).findSystemRoots(*root).size());
     };
-    rlimit old{};
-    getrlimit(RLIMIT_NOFILE, &old);
-    const rlimit none{0, old.rlim_max};
-    setrlimit(RLIMIT_NOFILE, &none);
-    const auto before = countFound();
-    setrlimit(RLIMIT_NOFILE, &old);
-    EXPECT_EQ(before, std::pair(std::size_t{0}, std::size_t{0}));
+    {
+        const NoFileDescriptors none;
+        EXPECT_EQ(countFound(), std::pair(std::size_t{0}, std::size_t{0}));
+    }
     EXPECT_EQ(countFound(), std::pair(std::size_t{1}, std::size_t{1}));
 }
 
