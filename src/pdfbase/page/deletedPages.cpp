@@ -53,10 +53,11 @@ public:
         }
         std::vector<IndirectObj> open(lost_.begin(), lost_.end());
         while (!open.empty()) {
-            const IndirectObj parent = nodeAbove(open.back());
+            const IndirectObj kid = open.back();
+            const IndirectObj parent = nodeAbove(kid);
             open.pop_back();
-            const std::size_t kids = kidsOf(parent);
-            if (kids > 0 && ++lostKids_[parent] == kids && lost_.insert(parent).second) {
+            if (isListed(kid, parent) && ++lostKids_[parent] == kidsOf(parent) && !needed_.contains(parent) &&
+                lost_.insert(parent).second) {
                 open.push_back(parent);
             }
         }
@@ -67,6 +68,14 @@ public:
         }
     }
     const Objects& lost() const { return lost_; }
+
+    // Keeps all that stands above a node. Programs that copy pages let the copies of widgets name fields that
+    // don't list them.
+    void keepAbove(IndirectObj node) {
+        do {
+            node = nodeAbove(node);
+        } while (node != IndirectObj() && needed_.insert(node).second);
+    }
 
     void dropFrom(PDFDictionary* holder, const char* key) {
         if (holder && entry<PDFObjectArray>(holder, key, document_.owner)) {
@@ -89,6 +98,25 @@ private:
         return count;
     }
 
+    bool isListed(const IndirectObj& kid, const IndirectObj& parent) {
+        PDFDictionary* const node = dictionaryAt(parent);
+        PDFSmartPtr<PDFObject> kids(entry(node, kidsKey_, document_.owner));
+        if (!objectAs<PDFObjectArray>(kids.get())) {
+            const auto* const only = node ? objectAs<PDFIndirect>(node->getValueOf(kidsKey_)) : nullptr;
+            return only && only->getReference() == kid;
+        }
+        const auto [known, isNew] = listedKids_.try_emplace(kids.get());
+        if (isNew) {
+            known->second.list = kids;
+            forEachElement(kids.get(), [&](PDFObject* element) {
+                if (const auto* const reference = objectAs<PDFIndirect>(element)) {
+                    known->second.kids.insert(reference->getReference());
+                }
+            });
+        }
+        return known->second.kids.contains(kid);
+    }
+
     // The number of the node above. Damaged annotations may name the page tree there, which must stay.
     IndirectObj nodeAbove(const IndirectObj& reference) const {
         PDFDictionary* const node = dictionaryAt(reference);
@@ -101,8 +129,15 @@ private:
     PlannedChanges changes_;
     const char* const parentKey_;
     const char* const kidsKey_;
+    struct KnownList {
+        PDFSmartPtr<PDFObject> list;
+        Objects kids;
+    };
+
     Objects lost_;
+    Objects needed_;
     std::map<IndirectObj, std::size_t> lostKids_;
+    std::map<const PDFObject*, KnownList> listedKids_;
 };
 
 // The objects that belong to some pages. Lists that thousands of pages share are read once.
@@ -276,6 +311,9 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
     if (!isUpdate && !deleted.contents.empty()) {
         pruneStructure(*this, plan, deleted.contents);
         TreePruning fields(*this, plan, "/Parent", "/Kids");
+        for (const IndirectObj& annotation : own.annotations) {
+            fields.keepAbove(annotation);
+        }
         fields.leaveOut(deleted.annotations);
         PlannedChanges changes(*this, plan);
         pruneDestinations(*this, changes, deleted.contents);

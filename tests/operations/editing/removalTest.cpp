@@ -22,19 +22,20 @@ namespace {
 std::string source() {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] =
-        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[40 0 R 41 0 R 43 0 R]/CO[40 0 R]>>/MarkInfo<</Marked "
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[40 0 R 41 0 R 43 0 R 45 0 R]/CO[40 0 "
+        "R]>>/MarkInfo<</Marked "
         "true>>"
         "/StructTreeRoot 50 0 R/Names<</Dests<</Kids[60 0 R 61 0 R]>>>>/Dests<</second-page[5 0 R/Fit]"
         "/first-place[3 0 R/Fit]>>>>";
     pdf.objects[3] =
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/StructParents 0/Annots[10 0 R 11 0 R "
         "12 0 R "
-        "13 0 R 14 0 R 15 0 R 16 0 R 42 0 R]>>";
+        "13 0 R 14 0 R 15 0 R 16 0 R 42 0 R 47 0 R]>>";
     pdf.objects[4] = streamObject("", "%first-page");
     pdf.objects[5] =
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents[6 0 R]/StructParents "
         "1/Resources<</XObject<</X 30 0 R"
-        ">>>>/Annots[31 0 R 40 0 R 44 0 R]>>";
+        ">>>>/Annots[31 0 R 40 0 R 44 0 R 46 0 R]>>";
     pdf.objects[6] = streamObject("", "/X Do %second-page");
     const auto note = [](const std::string& entries) {
         return "<</Type/Annot/Rect[0 0 9 9]/F 4" + entries + ">>";
@@ -56,6 +57,9 @@ std::string source() {
     pdf.objects[42] = note("/Subtype/Widget/Parent 41 0 R/StructParent 3");
     pdf.objects[43] = "<</FT/Tx/T(c)/V(hidden-field)>>";  // nobody sees it
     pdf.objects[44] = note("/Subtype/Widget/Parent 41 0 R/MK<</CA(second-page)>>");
+    pdf.objects[45] = "<</FT/Tx/T(d)/V(copied-field)/Kids[46 0 R]>>";
+    pdf.objects[46] = note("/Subtype/Widget/Parent 45 0 R");
+    pdf.objects[47] = pdf.objects[46];  // a program that copies pages didn't list it
     pdf.objects[50] =
         "<</Type/StructTreeRoot/K 51 0 R/ParentTree<</Nums[0[52 0 R]1[53 0 R 54 0 R]"
         "2 56 0 R 3 57 0 R]>>>>";
@@ -128,7 +132,7 @@ TEST(Removal, LeavesNothing) {
          }},
         {{"second-page"},
          {"first-page", "first-figure", "first-field", "first-name", "first-place", "both-pages",
-          "shared-field", "hidden-field", "other-note: reply", "the-file"},
+          "shared-field", "hidden-field", "copied-field", "other-note: reply", "the-file"},
          [](const std::string& file, const QmFileInfo& settings) {
              QmEditItem edits;
              edits.deletePage(2);
