@@ -85,11 +85,21 @@ bool hasAbandonedObjects(PDFDocImpl& document) {
 }
 
 std::set<IndirectObj> objectsInUse(FileContents& contents) {
-    std::set<IndirectObj> found;
+    std::set<IndirectObj> all, found;
+    for (const FileContents::Object& object : contents.objects()) {
+        all.insert(object.reference);
+    }
     std::vector<IndirectObj> open;
     const auto add = [&](const PDFIndirect& reference) {
-        const auto number = contents.numberOf(reference);
-        if (number && found.insert(*number).second) {
+        auto number = contents.numberOf(reference);
+        if (!number) {
+            return;
+        }
+        if (!all.contains(*number)) {  // many readers don't mind a wrong generation
+            const auto other = all.lower_bound({number->number, 0});
+            number = other != all.end() && other->number == number->number ? *other : *number;
+        }
+        if (found.insert(*number).second) {
             open.push_back(*number);
         }
     };

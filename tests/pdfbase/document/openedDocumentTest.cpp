@@ -180,6 +180,20 @@ TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
     }
 }
 
+// Many readers show an object that is named by a wrong generation.
+TEST(OpenedDocument, KeepsOtherGenerationsWhenAPageGoes) {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    pdf.objects[4] = streamObject("", "%contents");
+    std::string file = pdf.build();
+    const std::size_t object = file.find("\n4 0 obj") + 1;
+    file[object + 2] = '1';
+    const std::size_t row = file.rfind(std::to_string(object) + " 00000 n");
+    file[row + std::to_string(object).size() + 5] = '1';
+    const Opened source(file, OpenedFor::REWRITING);
+    ASSERT_TRUE(source.document.document().deletePage(2));
+    EXPECT_NE(saved(source.document.document(), false).find("%contents"), std::string::npos);
+}
+
 // Pages may be lost with the end of a file, or with what they need. Odd files that lost nothing are as good
 // as others.
 TEST(OpenedDocument, WarnsOfLosses) {
