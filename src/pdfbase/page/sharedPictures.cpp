@@ -142,14 +142,23 @@ public:
     }
 
 private:
-    // Forms and drawn letters without resources use those of the page.
+    // Where forms, patterns and drawn letters lack a picture of their own, most readers look into the list of
+    // the page.
     void addBorrowed(PDFDictionary& dictionary, const PDFStream* stream) {
         const auto kind = nameOf(&dictionary, "/Subtype", document_.owner);
-        if ((kind != "/Form" && kind != "/Type3") || dictionary.getValueOf("/Resources")) {
+        const bool isPattern = stream && dictionary.getValueOf("/PatternType");
+        if (kind != "/Form" && kind != "/Type3" && !isPattern) {
             return;
         }
         Names names;
         const bool areKnown = stream && addNames(*stream, names, limit_);
+        auto* const resources = entry<PDFDictionary>(&dictionary, "/Resources", document_.owner);
+        if (!areKnown && resources) {
+            return;
+        }
+        if (auto* const own = entry<PDFDictionary>(resources, "/XObject", document_.owner)) {
+            std::erase_if(names, [own](const std::string& name) { return own->getValueOf(PDFName(name)); });
+        }
         for (PDFDictionary* const list : lists_) {
             addNamed(list, areKnown ? std::optional(names) : std::nullopt);
         }

@@ -16,6 +16,7 @@ TEST(SharedPictures, GoWithTheirPages) {
         std::string pageEntries;
         const char* contents;  // of the first page
         bool isReadable = true;
+        const char* resources = "";  // of a form on it
     };
     const Case cases[] = {
         {"", "/Resources 50 0 R", "/A Do /C Do"},
@@ -23,6 +24,8 @@ TEST(SharedPictures, GoWithTheirPages) {
         {"", "/Resources<</XObject" + list + ">>", "/A Do/C Do"},
         {"/Resources<</XObject" + list + ">>", "", "/A Do /C Do"},
         {"", "/Resources 50 0 R", "/A Do /#43 Do", false},  // an escape
+        {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</ProcSet[/PDF]>>"},
+        {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</XObject<</X 62 0 R>>>>"},
     };
     const auto form = [](const std::string& entries, const std::string& contents) {
         return streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]" + entries, contents);
@@ -41,7 +44,7 @@ TEST(SharedPictures, GoWithTheirPages) {
         pdf.objects[8] = streamObject("", "");
         pdf.objects[50] = "<</XObject 51 0 R>>";
         pdf.objects[51] = list;
-        pdf.objects[60] = form("", "/D Do %first");  // uses the resources of the page
+        pdf.objects[60] = form(row.resources, "/D Do %first");  // uses the resources of the page
         pdf.objects[61] = form("/Resources<</XObject<</A 66 0 R>>>>", "/A Do %second");
         pdf.objects[62] = form("/Resources<<>>", "%both");
         pdf.objects[63] = form("/Resources<<>>", "%in-first");
