@@ -171,7 +171,14 @@ std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source
         return parts;
     };
     std::set<IndirectObj> taken;
+    std::set<IndirectObj> lists;  // of annotations, which thousands of pages may share
     for (const auto& page : document.pages.pageList) {
+        const auto* const shared = page->getOwner() == source.owner
+                                       ? objectAs<PDFIndirect>(page->getObject("/Annots", false))
+                                       : nullptr;
+        if (shared && !lists.insert(shared->getReference()).second) {
+            continue;
+        }
         const auto* const annotations =
             page->getOwner() == source.owner ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
         for (std::size_t i = 0; annotations && i < annotations->elements.size(); ++i) {

@@ -121,11 +121,19 @@ PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject
     }
     copy->put("/Parent", parent->clone(true));
 
-    const auto* const annotations = entry<PDFObjectArray>(page.getPageDic(), "/Annots", page.getOwner());
-    const auto kept =
-        annotations ? keptAnnotations(*annotations, *page.getOwner(), target, signatures, copier) : nullptr;
-    if (kept) {
-        copy->put("/Annots", kept);
+    PDFDocument& owner = *page.getOwner();
+    PDFObject* const value = page.getPageDic()->getValueOf("/Annots");
+    const auto* const shared = objectAs<PDFIndirect>(value);  // maybe the list of thousands of pages
+    const auto* const annotations = followed<PDFObjectArray>(value, &owner);
+    if (!annotations || (shared && !signatures.enterList(shared->getReference()))) {
+        return copy;
+    }
+    if (const auto kept = keptAnnotations(*annotations, owner, target, signatures, copier)) {
+        if (shared) {
+            copier.replace(keyOf(value, *owner.getDocImpl()), kept.get());
+        } else {
+            copy->put("/Annots", kept);
+        }
     }
     return copy;
 }

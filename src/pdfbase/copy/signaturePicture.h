@@ -27,9 +27,13 @@ public:
     // The same as pictureOfSignature(), made once for each annotation: pages may name one thousands of times.
     PDFSmartPtr<PDFDictionary> pictureOf(PDFDictionary& annotation, PDFDocument& document);
 
+    // Whether a list of annotations is asked for the first time.
+    bool enterList(const IndirectObj& list) { return lists_.insert(list).second; }
+
 private:
     std::set<IndirectObj> visited_;
     std::set<IndirectObj> found_;
+    std::set<IndirectObj> lists_;
     struct Picture {
         PDFSmartPtr<PDFDictionary> original;
         PDFSmartPtr<PDFDictionary> picture;

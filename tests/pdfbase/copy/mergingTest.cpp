@@ -362,28 +362,31 @@ TEST(Merging, LargeObjectsWithManyNumbersComeOnce) {
     EXPECT_EQ(countOf(file, "/F (a"), 1);
 }
 
-// A page may name a signature thousands of times. Merging takes half a minute if each time makes a picture.
+// Thousands of pages may share a list that names a signature thousands of times. Merging takes half a minute
+// if each time makes a picture, or if each page gets a list of its own.
 TEST(Merging, SignaturesThatArePicturesComeOnce) {
-    constexpr int times = 30'000;
+    constexpr int times = 30'000, pages = 2000;
     std::string looks, annotations;
     for (int i = 0; i < times; ++i) {
-        looks += "/L" + std::to_string(i) + " 12 0 R";
-        annotations += "10 0 R ";
+        looks += "/L" + std::to_string(i) + " 5012 0 R";
+        annotations += "5010 0 R ";
     }
-    PdfBuilder pdf = textPages("A", 1);
-    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[10 0 R]>>>>";
-    pdf.objects[3] =
-        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Annots[" + annotations + "]>>";
-    pdf.objects[10] =
-        "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 11 0 R/AS/L1/AP<</N<<" + looks + ">>>>>>";
-    pdf.objects[11] = "<</Type/Sig/Contents<00>/ByteRange[0 1 2 3]>>";
-    pdf.objects[12] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "");
+    PdfBuilder pdf = textPages("A", pages);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5010 0 R]>>>>";
+    for (int page = 0; page < pages; ++page) {
+        pdf.objects[3 + 2 * page] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots 5013 0 R>>";
+    }
+    pdf.objects[5013] = "[" + annotations + "]";
+    pdf.objects[5010] =
+        "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 5011 0 R/AS/L1/AP<</N<<" + looks + ">>>>>>";
+    pdf.objects[5011] = "<</Type/Sig/Contents<00>/ByteRange[0 1 2 3]>>";
+    pdf.objects[5012] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "");
     LoadedFile source(pdf.build());
     PDFDocument target;
     const std::clock_t start = std::clock();
     addPages(target, source.document);
-    addPages(target, source.document);
-    EXPECT_EQ(countOf(saved(target, false), "/Subtype /Stamp"), 2);  // one for each copy of the page
+    EXPECT_TRUE(target.addPage(source.document.getPage(1)));
+    EXPECT_EQ(countOf(saved(target, false), "/Subtype /Stamp"), 2);  // one for all pages, one for the copy
     EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
 }
 
