@@ -128,9 +128,20 @@ public:
         return textsIn(value, document_);
     }
     // The value as the field's script formats it.
-    std::u16string formatted(const std::u16string& value) const {
-        auto* const action = entry<PDFDictionary>(get<PDFDictionary>("/AA"), "/F", &document_);
-        return formattedValue(value, textOf(action, "/JS", &document_).value_or(u""));
+    std::u16string formatted(const std::u16string& value) const { return formattedValue(value, script()); }
+    // The script that formats the value. A widget often has actions of its own, while those of the field
+    // above it have the script.
+    std::u16string script() const {
+        constexpr int deepestTree = 100;  // a circle ends there, too
+        PDFDictionary* field = &widget_;
+        for (int level = 0; field && level < deepestTree; ++level) {
+            auto* const actions = entry<PDFDictionary>(field, "/AA", &document_);
+            if (auto* const action = entry<PDFDictionary>(actions, "/F", &document_)) {
+                return textOf(action, "/JS", &document_).value_or(u"");
+            }
+            field = entry<PDFDictionary>(field, "/Parent", &document_);
+        }
+        return {};
     }
     PDFDictionary& widget() const { return widget_; }
     // The font that has this name in the resources of the widget's look, of the field, or of the form.

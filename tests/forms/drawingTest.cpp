@@ -134,6 +134,15 @@ TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
     }
 }
 
+// The widget has actions of its own, and the field above it has the script.
+TEST(Drawing, FindsTheScriptOfTheFieldAbove) {
+    PdfBuilder pdf = formWith("/Parent 11 0 R/AA<</Fo<</S/JavaScript/JS(more\\(\\))>>>>");
+    pdf.objects[11] =
+        "<</T(above)/FT/Tx/V(1234.5)/Kids[10 0 R]"
+        "/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2, 0, 0, 0, \"\", true\\);)>>>>>>";
+    EXPECT_EQ(shownBy(signedSeen(pdf.build())), std::vector<std::string>{"1,234.50"});
+}
+
 // A viewer that draws fields anew can lose the mark of a button as well as a text.
 TEST(Drawing, GivesButtonsALookThatHaveNone) {
     const std::string frame = "/Rect[20 100 40 120]/DA(/Z 0 Tf 0 0 1 rg)/MK<</BG[0 1 0]/CA(n)>>";
