@@ -227,7 +227,7 @@ std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts
         if (widget && showsValue(*widget, document) && visited.insert(widget.get()).second) {
             const std::optional<ShownValue> value = reader.read(*widget);
             isPossible = value.has_value();
-            if (value) {
+            if (value && !value->isDrawn) {
                 drawings.push_back({widget, *value, fonts.like(value->font)});
                 isPossible = drawings.back().hasAllCharacters();
             }

@@ -69,6 +69,8 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
             std::from_chars(digits.data(), digits.data() + digits.size(), unit, 16);
             arguments.back() += static_cast<char16_t>(unit);
             at += 5;
+        } else if (c == u'\\') {
+            return {};  // another escape
         } else if (c == quote) {
             quote = 0;
         } else if (quote != 0) {
@@ -114,10 +116,13 @@ std::u16string written(const Number& number, std::size_t style) {
 
 }  // namespace
 
-std::u16string formattedValue(const std::u16string& value, std::u16string_view script) {
+std::optional<std::u16string> formattedValue(const std::u16string& value, std::u16string_view script) {
     constexpr std::size_t longest = 100, styles = 5;
-    if (value.size() > longest || script.size() > longest) {
+    if (script.empty()) {
         return value;
+    }
+    if (value.size() > longest || script.size() > longest) {
+        return std::nullopt;
     }
     const std::vector<std::u16string> amount = argumentsOf(script, u"AFNumber_Format(");
     const std::vector<std::u16string> percentage = argumentsOf(script, u"AFPercent_Format(");
@@ -125,15 +130,19 @@ std::u16string formattedValue(const std::u16string& value, std::u16string_view s
     const std::vector<std::u16string>& arguments = isAmount ? amount : percentage;
     std::optional<Number> number = readNumber(value);
     if (!number || arguments.size() < 2) {
-        return value;
+        return std::nullopt;
     }
     const auto decimals = smallNumber(arguments[0]), style = smallNumber(arguments[1]);
     if (!decimals || !style || *style >= styles) {
-        return value;
+        return std::nullopt;
     }
-    // Some programs store a number as people write it. There, "1,234" is more than a thousand.
-    if (!hasDecimalComma(*style) && value.find(u',') != value.npos) {
-        return value;
+    // Some programs store a number as people write it. There, "1,234" is more than a thousand, and so is
+    // "1.234" where the comma stands before the decimals.
+    const bool mayBeThousands = number->decimals.size() == 3 && !number->whole.empty() &&
+                                number->whole.size() <= 3 && number->whole[0] != u'0';
+    if (hasDecimalComma(*style) ? mayBeThousands && value.find(u'.') != value.npos
+                                : value.find(u',') != value.npos) {
+        return std::nullopt;
     }
     if (!isAmount) {
         number->decimals.resize(std::max<std::size_t>(number->decimals.size(), 2), u'0');

@@ -2,14 +2,15 @@
 
 // For the library's own sources.
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 namespace PDF_Acroform {
 
 // The text that people see for a field's value when the field has this script: "1,234.50 EUR" for "1234.5".
-// Only the two functions for numbers that all viewers know have an effect; with any other script the text is
-// the value itself.
-std::u16string formattedValue(const std::u16string& value, std::u16string_view script);
+// Only the two functions for numbers that all viewers know are run. Nothing when it isn't certain what the
+// script makes of the value.
+std::optional<std::u16string> formattedValue(const std::u16string& value, std::u16string_view script);
 
 }  // namespace PDF_Acroform

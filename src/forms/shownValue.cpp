@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 
+#include "forms/lookText.h"
 #include "forms/numberFormat.h"
 #include "forms/textLayout.h"
 #include "pdfbase/codecs/filterChain.h"
@@ -127,8 +128,12 @@ public:
         }
         return textsIn(value, document_);
     }
-    // The value as the field's script formats it.
-    std::u16string formatted(const std::u16string& value) const { return formattedValue(value, script()); }
+    // Whether the look that is there shows this value, in a format that can't be made here.
+    bool isShown(const std::u16string& value) const {
+        constexpr std::size_t longestLook = 1 << 16;
+        const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
+        return look && showsFormatted(textOfLook(contentOf(*look, longestLook)), value, script());
+    }
     // The script that formats the value. A widget often has actions of its own, while those of the field
     // above it have the script.
     std::u16string script() const {
@@ -200,6 +205,9 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
     if (!take(text.size())) {
         return false;
     }
+    const std::optional<std::u16string> formatted = formattedValue(text, field.script());
+    const bool hasOwnFormat = !formatted || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
+    shown.isDrawn = hasOwnFormat && !field.has(PASSWORD) && field.isShown(text);
     constexpr long mostCells = 1000;  // a longer text would get a long drawing that nobody can read
     const long cells = field.number("/MaxLen");
     const bool fitsCells = cells > 0 && cells <= mostCells && text.size() <= std::size_t{mostCells};
@@ -215,7 +223,7 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
         shown.texts = {shownText(text)};
         shown.texts[0] = withFirmBlanks(shown.texts[0], shown.texts[0].length());
     } else {
-        shown.texts = {shownText(field.formatted(text))};
+        shown.texts = {shownText(formatted.value_or(text))};
     }
     return true;
 }

@@ -119,6 +119,9 @@ TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
         {".5", "AFNumber_Format(1,1,0,0,\"\",true)", "0.5"},
         {"0,125", "AFPercent_Format(1, 3)", "12,5%"},
         {"1,234", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234"},
+        {"1.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "1.234"},
+        {"0.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "0,23"},
+        {"12", "AFNumber_Format(2, 0, 0, 0, \"\\\\xa3\", true);", "12"},
         {"12 pieces", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12 pieces"},
         {"12", "AFNumber_Format(2, 0, 0, 0, \"\", true); more();", "12"},
         {"12", "event.value = 'AFNumber_Format(2,0,0,0,\"\",true)'", "12"},
@@ -131,6 +134,40 @@ TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
         const std::string field =
             "/FT/Tx/V(" + std::string(value) + ")/AA<</F<</S/JavaScript/JS(" + escaped + ")>>>>";
         EXPECT_EQ(shownBy(signedSeen(formWith(field).build())), std::vector<std::string>{shown}) << script;
+    }
+}
+
+// Where only a viewer can run the script, a look stays if it shows this value, and no other one.
+TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
+    const std::string date = R"(AFDate_FormatEx\("mmm d, yyyy"\);)", special = R"(AFSpecial_Format\(2\);)",
+                      own = R"(event.value = own\(event.value\);)";
+    const struct {
+        std::string value, script;
+        const char *look, *shown;
+    } cases[] = {
+        {"3/1/2026", date, "(Mar 1, 2026)", "Mar 1, 2026"},
+        {"4/1/2026", date, "(Mar 1, 2026)", "4/1/2026"},
+        {"", date, "(Mar 1, 2026)", ""},
+        {"5551234567", special, "(\\(555\\) 123-4567)", "(555) 123-4567"},
+        {"5551234568", special, "(\\(555\\) 123-4567)", "5551234568"},
+        {"max", own, "<4D4158>", "MAX"},
+        {"Max", own, "(Max Neumann)", "Max"},
+        {"12", own, "($ 12)", "$ 12"},
+        {"12", own, "($ 12.5)", "12"},
+        {"12", own, "($ 112)", "12"},
+        {"", own, "(hello)", "hello"},
+        {"12", own, "()", "12"},
+    };
+    for (const auto& [value, script, look, shown] : cases) {
+        PdfBuilder pdf =
+            formWith("/FT/Tx/V(" + value + ")/AP<</N 30 0 R>>/AA<</F<</S/JavaScript/JS(" + script + ")>>>>");
+        pdf.objects[30] =
+            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<</Font<</F 31 0 R>>>>",
+                         "/Tx BMC BT 0 g /F 9 Tf 3 3 Td " + std::string(look) + " Tj ET EMC");
+        pdf.objects[31] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>";
+        const std::string file = signedSeen(pdf.build());
+        EXPECT_EQ(shownBy(file), std::vector<std::string>{shown}) << value << " " << look;
+        EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
     }
 }
 

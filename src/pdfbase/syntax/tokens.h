@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "pdfbase/export.h"
 #include "pdfbase/syntax/byteCursor.h"
 
 namespace PDF_Base {
@@ -17,7 +18,7 @@ void skipSpace(ByteCursor& cursor);
 
 // Reads the next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the
 // input.
-std::string readToken(ByteCursor& cursor);
+PDFCORE_EXPORT std::string readToken(ByteCursor& cursor);
 
 // Reads the next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
@@ -34,6 +35,6 @@ std::string readNameText(ByteCursor& cursor);
 
 // Adds what the escape in a literal string stands for; the cursor is behind the backslash. The caller handles
 // escaped line ends.
-void readEscape(ByteCursor& cursor, std::string& text);
+PDFCORE_EXPORT void readEscape(ByteCursor& cursor, std::string& text);
 
 }  // namespace PDF_Base

@@ -1,0 +1,122 @@
+#include "forms/lookText.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "pdfbase/syntax/hexText.h"
+#include "pdfbase/syntax/tokens.h"
+
+namespace PDF_Acroform {
+
+using namespace PDF_Base;
+
+namespace {
+
+bool isDigit(char16_t c) {
+    return c >= u'0' && c <= u'9';
+}
+
+bool isLetter(char16_t c) {
+    return (c >= u'a' && c <= u'z') || c > 0xA0;
+}
+
+std::u16string withoutBlanks(std::u16string text) {
+    std::erase_if(text, [](char16_t c) { return c <= u' ' || c == 0xA0; });
+    return text;
+}
+
+std::u16string digitsOf(std::u16string_view text) {
+    std::u16string digits;
+    std::ranges::copy_if(text, std::back_inserter(digits), isDigit);
+    return digits;
+}
+
+// Whether the text is the value, or a number with nothing but words and signs around it, as in "$ 12".
+bool isValue(std::u16string_view text, std::u16string_view value) {
+    constexpr std::u16string_view ofNumbers = u"0123456789.,'-(";
+    const std::size_t at = text.find(value);
+    return text == value || (at != text.npos && value.find_first_not_of(ofNumbers) == value.npos &&
+                             text.substr(0, at).find_first_of(ofNumbers) == text.npos &&
+                             text.substr(at + value.size()).find_first_of(ofNumbers) == text.npos);
+}
+
+std::u16string withSmallLetters(std::u16string_view text) {
+    std::u16string result(text);
+    for (char16_t& c : result) {
+        c = c >= u'A' && c <= u'Z' ? static_cast<char16_t>(c + 32) : c;
+    }
+    return result;
+}
+
+// The numbers of a date in rising order. The English name of a month counts as its number.
+std::vector<int> numbersOfDate(std::u16string_view text) {
+    constexpr std::u16string_view months = u"janfebmaraprmayjunjulaugsepoctnovdec";
+    std::vector<int> numbers;
+    for (std::size_t at = 0; at < text.size();) {
+        const auto isSame = isDigit(text[at]) ? isDigit : isLetter;
+        std::size_t end = at;
+        while (end < text.size() && isSame(text[end])) {
+            ++end;
+        }
+        const std::u16string_view word = text.substr(at, end - at);
+        if (isSame == isDigit && word.size() <= 4) {
+            numbers.push_back(std::stoi(std::string(word.begin(), word.end())));
+        } else if (const std::size_t month = months.find(word.substr(0, 3));
+                   word.size() >= 3 && month != months.npos && month % 3 == 0) {
+            numbers.push_back(static_cast<int>(month / 3) + 1);
+        }
+        at = std::max(end, at + 1);
+    }
+    std::ranges::sort(numbers);
+    return numbers;
+}
+
+}  // namespace
+
+std::u16string textOfLook(std::string_view content) {
+    std::string text;
+    ByteCursor cursor(content);
+    for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
+        if (token == "<") {
+            std::string digits;
+            cursor.appendUntil(digits, [](char c) { return c == '>'; });
+            text += readHexText(digits, true);
+        } else if (token == "(") {
+            for (int open = 1; open > 0 && cursor.peek() != ByteCursor::atEnd;) {
+                const int c = cursor.get();
+                open += c == '(' ? 1 : c == ')' ? -1 : 0;
+                if (c == '\\') {
+                    readEscape(cursor, text);
+                } else if (open > 0) {
+                    text += static_cast<char>(c);
+                }
+            }
+        }
+    }
+    std::u16string units;
+    for (const char c : text) {
+        units += static_cast<unsigned char>(c);
+    }
+    return units;
+}
+
+bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u16string_view script) {
+    const std::u16string lookWords = withSmallLetters(look), valueWords = withSmallLetters(value);
+    const std::u16string shown = withoutBlanks(lookWords), wanted = withoutBlanks(valueWords);
+    if (wanted.empty()) {
+        // The usual functions show nothing for no value.
+        return !shown.empty() && !script.empty() && !script.starts_with(u"AF");
+    }
+    if (isValue(shown, wanted)) {
+        return true;
+    }
+    if (script.starts_with(u"AFSpecial_Format")) {  // for telephone numbers and the like
+        const std::u16string digits = digitsOf(wanted);
+        return !digits.empty() && digits == digitsOf(shown);
+    }
+    const std::vector<int> numbers = numbersOfDate(valueWords);
+    return script.starts_with(u"AFDate_Format") && numbers.size() >= 3 && numbers == numbersOfDate(lookWords);
+}
+
+}  // namespace PDF_Acroform

@@ -1,0 +1,17 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <string>
+#include <string_view>
+
+namespace PDF_Acroform {
+
+// The text that a look shows: the characters of its strings, as far as their font gives them the usual codes.
+std::u16string textOfLook(std::string_view content);
+
+// Whether this text of a look shows the value, as a script may format it that only viewers can run. False
+// when that isn't certain.
+bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u16string_view script);
+
+}  // namespace PDF_Acroform
