@@ -105,8 +105,7 @@ bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u1
     const std::u16string lookWords = withSmallLetters(look), valueWords = withSmallLetters(value);
     const std::u16string shown = withoutBlanks(lookWords), wanted = withoutBlanks(valueWords);
     if (wanted.empty()) {
-        // The usual functions show nothing for no value.
-        return !shown.empty() && !script.empty() && !script.starts_with(u"AF");
+        return false;  // the text may be that of an older value
     }
     if (isValue(shown, wanted)) {
         return true;

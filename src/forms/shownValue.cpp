@@ -10,6 +10,7 @@
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/inheritedEntry.h"
+#include "pdfbase/object/numberText.h"
 #include "pdfbase/object/stream.h"
 
 namespace PDF_Acroform {
@@ -50,6 +51,9 @@ std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
     std::vector<std::u16string> texts;
     if (const auto* const string = objectAs<PDFString>(value)) {
         texts.push_back(string->text());
+    } else if (const auto* const number = dynamic_cast<const PDFNumeric*>(value)) {
+        const std::string digits = numberText(*number);
+        texts.emplace_back(digits.begin(), digits.end());
     } else if (const auto* const name = objectAs<PDFName>(value); name && !name->text().empty()) {
         texts.emplace_back(name->text().begin() + 1, name->text().end());
     } else if (const auto* const stream = objectAs<PDFStream>(value)) {
@@ -126,25 +130,40 @@ public:
                 value = other;
             }
         }
+        for (PDFDictionary* const level : levels()) {
+            value = value ? value : entry(level, "/V", &document_);  // a number
+        }
         return textsIn(value, document_);
     }
-    // Whether the look that is there shows this value, in a format that can't be made here.
-    bool isShown(const std::u16string& value) const {
+    // The decoded contents of the widget's look; empty when it has none.
+    std::string look() const {
         constexpr std::size_t longestLook = 1 << 16;
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
-        return look && showsFormatted(textOfLook(contentOf(*look, longestLook)), value, script());
+        return look ? contentOf(*look, longestLook) : std::string();
+    }
+    // Whether the widget's look can paint XObjects of this kind. True also when there are very many, because
+    // thousands of fields may share them.
+    bool hasXObjects(std::string_view subtype) const {
+        const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
+        auto* const resources =
+            look ? entry<PDFDictionary>(look->getParam(), "/Resources", &document_) : nullptr;
+        const auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
+        constexpr std::size_t most = 100;
+        const auto isOfKind = [&](const auto& object) {
+            const auto* const stream = followed<PDFStream>(object.second.get(), &document_);
+            return stream && nameOf(stream->getParam(), "/Subtype", &document_) == subtype;
+        };
+        return objects &&
+               (objects->entries().size() > most || std::ranges::any_of(objects->entries(), isOfKind));
     }
     // The script that formats the value. A widget often has actions of its own, while those of the field
     // above it have the script.
     std::u16string script() const {
-        constexpr int deepestTree = 100;  // a circle ends there, too
-        PDFDictionary* field = &widget_;
-        for (int level = 0; field && level < deepestTree; ++level) {
-            auto* const actions = entry<PDFDictionary>(field, "/AA", &document_);
+        for (PDFDictionary* const level : levels()) {
+            auto* const actions = entry<PDFDictionary>(level, "/AA", &document_);
             if (auto* const action = entry<PDFDictionary>(actions, "/F", &document_)) {
                 return textOf(action, "/JS", &document_).value_or(u"");
             }
-            field = entry<PDFDictionary>(field, "/Parent", &document_);
         }
         return {};
     }
@@ -165,6 +184,17 @@ public:
     }
 
 private:
+    // The widget and the fields above it.
+    std::vector<PDFDictionary*> levels() const {
+        constexpr std::size_t deepestTree = 100;  // a circle ends there, too
+        std::vector<PDFDictionary*> found;
+        for (PDFDictionary* field = &widget_; field && found.size() < deepestTree;
+             field = entry<PDFDictionary>(field, "/Parent", &document_)) {
+            found.push_back(field);
+        }
+        return found;
+    }
+
     PDFDictionary& widget_;
     PDFDictionary* form_;
     PDFDocument& document_;
@@ -199,31 +229,51 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     return isRead ? std::optional(std::move(shown)) : std::nullopt;
 }
 
+// Makes the text that the field's script gives for the value, and finds out whether the widget shows it
+// already.
+std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
+    const std::u16string script = field.script();
+    const std::optional<std::u16string> formatted = formattedValue(value, script);
+    const std::u16string text = formatted.value_or(value);
+    const std::string look = looksLeft_ > 0 ? field.look() : std::string();
+    looksLeft_ -= static_cast<std::int64_t>(look.size());
+    if (!look.empty()) {
+        const std::u16string seen = textOfLook(look);
+        const bool hasOwnFormat = !formatted || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
+        // A look without text is a picture, such as a barcode, or it lacks the value.
+        const bool hasNoText = seen.empty() && !field.hasXObjects("/Form");
+        shown.isDrawn = (!text.empty() && seen == text) ||
+                        (hasNoText && (text.empty() || field.hasXObjects("/Image"))) ||
+                        (hasOwnFormat && showsFormatted(seen, value, script));
+    }
+    return text;
+}
+
 bool ValueReader::readText(const Field& field, ShownValue& shown) {
     const std::vector<std::u16string> values = field.values();
-    const std::u16string text = values.empty() ? std::u16string() : values.front();
-    if (!take(text.size())) {
+    const std::u16string value = values.empty() ? std::u16string() : values.front();
+    if (!take(value.size())) {
         return false;
     }
-    const std::optional<std::u16string> formatted = formattedValue(text, field.script());
-    const bool hasOwnFormat = !formatted || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
-    shown.isDrawn = hasOwnFormat && !field.has(PASSWORD) && field.isShown(text);
+    if (field.has(PASSWORD)) {
+        shown.texts = {UnicodeString(static_cast<std::int32_t>(value.size()), u'*',
+                                     static_cast<std::int32_t>(value.size()))};
+        return true;
+    }
     constexpr long mostCells = 1000;  // a longer text would get a long drawing that nobody can read
     const long cells = field.number("/MaxLen");
-    const bool fitsCells = cells > 0 && cells <= mostCells && text.size() <= std::size_t{mostCells};
-    if (field.has(PASSWORD)) {
-        shown.texts = {UnicodeString(static_cast<std::int32_t>(text.size()), u'*',
-                                     static_cast<std::int32_t>(text.size()))};
-    } else if (field.has(MULTILINE)) {
+    const bool fitsCells = cells > 0 && cells <= mostCells && value.size() <= std::size_t{mostCells};
+    const std::u16string text = format(field, value, shown);
+    if (field.has(MULTILINE)) {
         shown.kind = ShownValue::PARAGRAPHS;
         shown.texts = paragraphsOf(text);
     } else if (field.has(COMB_OF_CELLS) && fitsCells) {
         shown.kind = ShownValue::COMB;
         shown.cells = static_cast<std::size_t>(cells);
-        shown.texts = {shownText(text)};
+        shown.texts = {shownText(value)};
         shown.texts[0] = withFirmBlanks(shown.texts[0], shown.texts[0].length());
     } else {
-        shown.texts = {shownText(formatted.value_or(text))};
+        shown.texts = {shownText(text)};
     }
     return true;
 }
@@ -233,7 +283,16 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
     const std::set<std::u16string> chosen(values.begin(), values.end());
     const auto* const options = field.get<PDFObjectArray>("/Opt");
     const std::u16string value = values.empty() ? std::u16string() : values.front();
+    // The numbers of the chosen rows tell apart rows that have the same value.
+    const auto* const numbers = field.get<PDFObjectArray>("/I");
+    std::set<std::size_t> chosenRows;
+    for (std::size_t i = 0; numbers && i < numbers->elements.size() && take(1); ++i) {
+        if (const auto* const row = followed<PDFNumeric>(numbers->elements[i].get(), &document_)) {
+            chosenRows.insert(static_cast<std::size_t>(row->getInt()));  // no row when negative
+        }
+    }
     std::optional<std::u16string> text;
+    bool isNumbered = false;  // the text is that of a row in `chosenRows`
     if (!take(values.size() + value.size())) {
         return false;
     }
@@ -245,19 +304,32 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         if (!take(option.size() + optionText.size())) {
             return false;
         }
+        const bool hasNumber = chosenRows.contains(row);
         const bool isChosen = !option.empty() && chosen.contains(option.front());
-        if (isChosen && !text && option.front() == value) {
+        if (isChosen && (!text || (hasNumber && !isNumbered)) && option.front() == value) {
             text = optionText;
+            isNumbered = hasNumber;
         }
         shown.texts.push_back(shownText(optionText));
         shown.isChosen.push_back(isChosen);
     }
     if (field.has(COMBO)) {
-        shown.texts = {shownText(text.value_or(value))};
-    } else {
-        shown.kind = ShownValue::LIST;
-        shown.firstRow = static_cast<std::size_t>(std::max(field.number("/TI"), 0L));
+        shown.texts = {shownText(format(field, text.value_or(value), shown))};
+        return true;
     }
+    if (std::ranges::find(shown.isChosen, true) == shown.isChosen.end() && !values.empty()) {
+        // Some programs store the text that people see in place of the row's value.
+        const UnicodeString seen = shownText(value);
+        for (std::size_t row = 0; row < shown.texts.size(); ++row) {
+            shown.isChosen[row] = shown.texts[row] == seen;
+        }
+    }
+    for (const std::u16string& own : shown.texts.empty() ? values : std::vector<std::u16string>()) {
+        shown.texts.push_back(shownText(own));  // the list of all rows is missing
+        shown.isChosen.push_back(true);
+    }
+    shown.kind = ShownValue::LIST;
+    shown.firstRow = static_cast<std::size_t>(std::max(field.number("/TI"), 0L));
     return true;
 }
 

@@ -25,7 +25,7 @@ struct ShownValue {
     enum Kind { LINE, PARAGRAPHS, COMB, LIST, MARK };
 
     Kind kind = LINE;
-    bool isDrawn = false;  // the widget's look shows the value in a format of its own, and stays
+    bool isDrawn = false;  // the widget's look shows the value already, perhaps in its own format, and stays
     std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
     std::vector<bool> isChosen;             // for each row, or for the button
     std::size_t firstRow = 0;               // the first row that is seen; those above are scrolled away
@@ -55,6 +55,7 @@ public:
 private:
     class Field;
 
+    std::u16string format(const Field& field, const std::u16string& value, ShownValue& shown);
     bool readText(const Field& field, ShownValue& shown);
     bool readChoice(const Field& field, ShownValue& shown);
     bool readButton(const Field& field, ShownValue& shown);
@@ -63,6 +64,7 @@ private:
     PDF_Base::PDFDocument& document_;
     PDF_Base::PDFDictionary* form_;
     std::int64_t left_ = std::int64_t{1} << 22;  // characters and rows: thousands of fields may share them
+    std::int64_t looksLeft_ = std::int64_t{1} << 24;  // bytes of looks; those beyond are drawn anew
 };
 
 }  // namespace PDF_Acroform

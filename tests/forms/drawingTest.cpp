@@ -82,6 +82,10 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"own words in place of a choice", "/FT/Ch/Ff 393216/V(Mars)/Opt[[(FR)(France)]]", "Mars"},
         {"a list", "/FT/Ch/V[(b)(c)]/Opt[(a)(b)[(c)(see)]]/Rect[20 50 180 120]", "absee"},
         {"a list that is too long", "/FT/Ch/V(c)/Opt[(a)(b)(c)(d)]", "cd"},
+        {"a list without rows", "/FT/Ch/V[(b)(c)]/Rect[20 50 180 120]", "bc"},
+        {"the second of two texts for one choice", "/FT/Ch/Ff 131072/V(1)/I[1]/Opt[[(1)(Max)][(1)(Ann)]]",
+         "Ann"},
+        {"a number", "/FT/Tx/V 12.5", "12.5"},
         {"a button to press", "/FT/Btn/Ff 65536/MK<</CA(Send)>>", "Send"},
     };
     for (const auto& [what, field, shown] : cases) {
@@ -155,7 +159,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"12", own, "($ 12)", "$ 12"},
         {"12", own, "($ 12.5)", "12"},
         {"12", own, "($ 112)", "12"},
-        {"", own, "(hello)", "hello"},
+        {"", own, "(hello)", ""},
         {"12", own, "()", "12"},
     };
     for (const auto& [value, script, look, shown] : cases) {
@@ -168,6 +172,25 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(shownBy(file), std::vector<std::string>{shown}) << value << " " << look;
         EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
+    }
+}
+
+// A picture stays, but a look that only lacks the text gets it.
+TEST(Drawing, KeepsPicturesThatStandForAValue) {
+    for (const bool isPicture : {true, false}) {
+        PdfBuilder pdf = formWith("/FT/Tx/V(4711)/AP<</N 30 0 R>>");
+        pdf.objects[30] =
+            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<</XObject<</X 31 0 R>>>>",
+                         "q 160 0 0 20 0 0 cm /X Do Q");
+        pdf.objects[31] =
+            isPicture ? streamObject(
+                            "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB"
+                            "/BitsPerComponent 8/Filter/ASCIIHexDecode",
+                            "00FF00>")
+                      : streamObject("/Type/XObject/Subtype/Form/BBox[0 0 1 1]", "1 1 1 rg 0 0 1 1 re f");
+        const std::string file = signedSeen(pdf.build());
+        EXPECT_EQ(shownBy(file), std::vector<std::string>{isPicture ? "" : "4711"});
+        EXPECT_EQ(colorAt(picture(file, 1), 170, 90), isPicture ? "00ff00" : "ffffff");
     }
 }
 
