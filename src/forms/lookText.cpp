@@ -101,6 +101,22 @@ std::u16string textOfLook(std::string_view content) {
     return units;
 }
 
+std::set<std::string> fontsOfLook(std::string_view content) {
+    std::set<std::string> fonts;
+    std::string name;
+    ByteCursor cursor(content);
+    for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
+        if (token == "(") {
+            skipText(cursor);
+        } else if (token == "Tf") {
+            fonts.insert(name);
+        } else if (token.front() == '/') {
+            name = token;
+        }
+    }
+    return fonts;
+}
+
 bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u16string_view script) {
     const std::u16string lookWords = withSmallLetters(look), valueWords = withSmallLetters(value);
     const std::u16string shown = withoutBlanks(lookWords), wanted = withoutBlanks(valueWords);

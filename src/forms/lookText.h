@@ -2,6 +2,7 @@
 
 // For the library's own sources.
 
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -9,6 +10,9 @@ namespace PDF_Acroform {
 
 // The text that a look shows: the characters of its strings, as far as their font gives them the usual codes.
 std::u16string textOfLook(std::string_view content);
+
+// The names of the fonts that a look writes with.
+std::set<std::string> fontsOfLook(std::string_view content);
 
 // Whether this text of a look shows the value, as a script may format it that only viewers can run. False
 // when that isn't certain.

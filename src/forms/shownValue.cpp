@@ -141,6 +141,16 @@ public:
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
         return look ? contentOf(*look, longestLook) : std::string();
     }
+    // Whether the widget's look has these fonts. Without them, some viewers show no text.
+    bool hasFonts(const std::set<std::string>& names) const {
+        const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
+        auto* const resources =
+            look ? entry<PDFDictionary>(look->getParam(), "/Resources", &document_) : nullptr;
+        auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
+        return std::ranges::all_of(names, [&](const std::string& name) {
+            return entry<PDFDictionary>(fonts, name, &document_) != nullptr;
+        });
+    }
     // Whether the widget's look can paint XObjects of this kind. True also when there are very many, because
     // thousands of fields may share them.
     bool hasXObjects(std::string_view subtype) const {
@@ -237,7 +247,7 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const std::u16string text = formatted.value_or(value);
     const std::string look = looksLeft_ > 0 ? field.look() : std::string();
     looksLeft_ -= static_cast<std::int64_t>(look.size());
-    if (!look.empty()) {
+    if (!look.empty() && field.hasFonts(fontsOfLook(look))) {
         const std::u16string seen = textOfLook(look);
         const bool hasOwnFormat = !formatted || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
         // A look without text is a picture, such as a barcode, or it lacks the value.

@@ -28,7 +28,7 @@ std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 bool skipLineEnd(ByteCursor& cursor);
 
 // Steps to the end of the literal string that has just begun.
-void skipText(ByteCursor& cursor);
+PDFCORE_EXPORT void skipText(ByteCursor& cursor);
 
 // Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
 std::string readNameText(ByteCursor& cursor);
