@@ -135,11 +135,15 @@ public:
         }
         return textsIn(value, document_);
     }
-    // The decoded contents of the widget's look; empty when it has none.
+    // The decoded contents of the widget's look; empty when it has none, or one without a size.
     std::string look() const {
         constexpr std::size_t longestLook = 1 << 16;
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
-        return look ? contentOf(*look, longestLook) : std::string();
+        const std::vector<float> box =
+            look ? numbersOf(look->getParam(), "/BBox", &document_).value_or(std::vector<float>())
+                 : std::vector<float>();
+        const bool hasSize = box.size() == 4 && box[0] != box[2] && box[1] != box[3];
+        return hasSize ? contentOf(*look, longestLook) : std::string();
     }
     // Whether the widget's look has these fonts. Without them, some viewers show no text.
     bool hasFonts(const std::set<std::string>& names) const {

@@ -175,17 +175,20 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     }
 }
 
-// Some viewers show no text in a font that the look lacks.
-TEST(Drawing, ReplacesLooksThatLackTheirFont) {
-    for (const char* const font : {"", "/F 31 0 R"}) {
+// Some viewers show no text in a font that the look lacks, and none show a look without a size.
+TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
+    const struct {
+        const char *font, *size, *color;
+    } cases[] = {{"/F 31 0 R", "160 20", "00ff00"}, {"", "160 20", "ffffff"}, {"/F 31 0 R", "0 0", "ffffff"}};
+    for (const auto& [font, size, color] : cases) {
         PdfBuilder pdf = formWith("/FT/Tx/V(Max)/AP<</N 30 0 R>>");
-        pdf.objects[30] = streamObject(
-            "/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<</Font<<" + std::string(font) + ">>>>",
-            "0 1 0 rg 0 0 160 20 re f BT 0 g /F 9 Tf 3 3 Td (Max) Tj ET");
+        pdf.objects[30] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 " + std::string(size) +
+                                           "]/Resources<</Font<<" + font + ">>>>",
+                                       "0 1 0 rg 0 0 160 20 re f BT 0 g /F 9 Tf 3 3 Td (Max) Tj ET");
         pdf.objects[31] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>";
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(shownBy(file), std::vector<std::string>{"Max"});
-        EXPECT_EQ(colorAt(picture(file, 1), 170, 90), *font ? "00ff00" : "ffffff");
+        EXPECT_EQ(colorAt(picture(file, 1), 170, 90), color);
     }
 }
 
