@@ -105,16 +105,16 @@ private:
             const auto* const only = node ? objectAs<PDFIndirect>(node->getValueOf(kidsKey_)) : nullptr;
             return only && only->getReference() == kid;
         }
-        const auto [known, isNew] = listedKids_.try_emplace(kids.get());
-        if (isNew) {
-            known->second.list = kids;
+        auto& known = listedKids_[kids.get()];
+        if (!known.list) {
+            known.list = kids;
             forEachElement(kids.get(), [&](PDFObject* element) {
                 if (const auto* const reference = objectAs<PDFIndirect>(element)) {
-                    known->second.kids.insert(reference->getReference());
+                    known.kids.insert(reference->getReference());
                 }
             });
         }
-        return known->second.kids.contains(kid);
+        return known.kids.contains(kid);
     }
 
     // The number of the node above. Damaged annotations may name the page tree there, which must stay.
@@ -246,10 +246,10 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted
     }
     structure.leaveOut({});
     PlannedChanges changes(document, plan);
-    for (const auto& [reference, element] : shortened) {
-        if (!structure.lost().contains(reference)) {
-            std::erase_if(changes.array(*changes.dictionary(reference), "/K").elements,
-                          [&](const auto& kid) { return isLost(*element, kid.get()); });
+    for (const auto& part : shortened) {
+        if (!structure.lost().contains(part.first)) {
+            std::erase_if(changes.array(*changes.dictionary(part.first), "/K").elements,
+                          [&](const auto& kid) { return isLost(*part.second, kid.get()); });
         }
     }
     for (const IndirectObj& element : structure.lost()) {
