@@ -41,8 +41,8 @@ struct WidgetFrame {
 
 WidgetFrame frameOf(const CBaseField& field);
 
-// Makes the form XObject for the widget. `draw` gets the place inside the border, and is called only when
-// there is one.
+// Makes the form XObject for the widget. `draw` gets the place inside the border. It isn't called for a
+// widget without width or height.
 void drawWidget(const WidgetFrame& frame, PDF_Base::PDFStream& form, PDF_Base::PDFDocument& document,
                 const std::function<void(PDF_Base::PDFContentByte& canvas, const Box& inner)>& draw);
 

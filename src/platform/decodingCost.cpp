@@ -1,6 +1,6 @@
-// The cost is found by counting the elements one after the other, whatever they belong to. A string of bytes
-// may hold elements, too, as the extensions of a certificate do. So may an element whose tag doesn't say so:
-// libcrypto reads some lists like that.
+// The cost is found by counting the ASN.1 elements one after the other, whatever they belong to. Strings of
+// bytes are searched for elements, too, because the extensions of a certificate are stored in such strings.
+// Lists are searched even when their tag doesn't mark them as constructed: libcrypto reads some such lists.
 
 #include "platform/decodingCost.h"
 
@@ -16,7 +16,9 @@ namespace quillmark {
 
 namespace {
 
-constexpr int deepest = 8;  // strings in pieces may hold others; they are joined down to this level
+// A string of bytes may be stored in pieces, and may hold another string in pieces. Such strings are joined
+// down to this level.
+constexpr int deepest = 8;
 
 // The cost of reading a compressed point, which takes a square root in the field. The more often the prime
 // minus one can be divided by 2, the longer the root takes.
@@ -40,9 +42,10 @@ std::int64_t costOfNumber(std::int64_t bytes) {
     return length * length * length / cubesForOne;
 }
 
-// When bytes are no valid encoding, the rest of the element that holds them isn't counted: libcrypto keeps
-// some such bytes as they are. `relativeNames` counts how many places of revocation lists are named relative
-// to an issuer: [1] in [0].
+// The cost of the elements in `der`. Bytes that are no valid encoding end the count for the element that
+// holds them, and are no error: libcrypto keeps some such bytes as they are. `relativeNames` grows by the
+// number of revocation lists whose place is named relative to an issuer. Such a name is an element [1] within
+// [0].
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
     constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // precedes the field of an unnamed curve
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
@@ -77,8 +80,8 @@ std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames
         const bool isTagged = kind == V_ASN1_CONTEXT_SPECIFIC;
         relativeNames += isTagged && tag == 1 && start == placeName;
         placeName = isTagged && tag == 0 && !isWhole ? at : nullptr;
-        if (type == V_ASN1_OCTET_STRING && !isWhole &&
-            depth < deepest) {  // in pieces, which may end anywhere
+        if (type == V_ASN1_OCTET_STRING && !isWhole && depth < deepest) {
+            // The string is in pieces, and an element in it may begin in one piece and end in another.
             const unsigned char* next = start;
             const CryptoOwner<ASN1_OCTET_STRING, ASN1_OCTET_STRING_free> joined(
                 d2i_ASN1_OCTET_STRING(nullptr, &next, ends.back() - start));

@@ -1,6 +1,6 @@
-// How URIs are opened. Reading: the application's resolver is asked first; then the kind of URI decides, a
-// file or the web. Writing: the data goes to a new file, which replaces the old one when the stream is
-// released.
+// How URIs are opened. Reading: the application's resolver is asked first; then the kind of URI decides: a
+// file, a member of a ZIP archive ("jar:"), or the web. Writing: the data goes to a new file, which replaces
+// the old one when the stream is released.
 #include <array>
 #include <memory>
 #include <ostream>

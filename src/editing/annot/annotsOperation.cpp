@@ -202,8 +202,9 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
     return true;
 }
 
-// Writes a record that belongs to these types. When there are several, the annotation gets the type of the
-// base data that was set, or else keeps its own; false when neither is among them.
+// Writes a record that annotations of these types have. When `types` holds only one type, the annotation gets
+// it. Otherwise the annotation gets the type of the base data that was set, if `types` holds that type, or
+// else keeps its own. False when `types` doesn't hold its own type either, or when writing fails.
 bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types,
                                          const std::function<void()>& writeKind) {
     if (!isAlive()) {

@@ -74,7 +74,7 @@ std::optional<FilePart> readPlaceholder(std::iostream& stream, std::int64_t offs
     }
     part.bytes.resize(holeStart() + part.room.size());
     part.behind = fileLength - part.start - static_cast<std::int64_t>(part.bytes.size());
-    // An object begins in front of the key, and something follows its value.
+    // A placeholder stands inside an object, so there are bytes in front of its key and behind its value.
     const bool isInObject = part.start + static_cast<std::int64_t>(part.key) > offset;
     return isInObject && part.behind > 0 ? std::optional(std::move(part)) : std::nullopt;
 }
@@ -159,8 +159,8 @@ void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, Cr
 
     if (signs) {
         std::ostringstream der;
-        // The file is searched for stated ranges while its bytes are at hand: they are needed to judge the
-        // signature.
+        // Judging the signature needs all /ByteRange values in the file. The search for them runs here,
+        // because the file is being read anyway.
         RangeSearch search;
         const auto giveSignedBytes = [&](const TakeBlock& take) {
             const auto takeAndSearch = [&](std::string_view block) {

@@ -31,9 +31,11 @@ extern "C" {
 #define DTCT_LF UINT32_C(0x08000000)
 #define DTCT_CR UINT32_C(0x10000000)
 
-/* The most significant byte comes first. Encodings of single bytes have this bit, too, except ASCII. */
+/* The most significant byte comes first, or there is no byte order, as in UTF-8. Set only together with
+ * DTCT_DECIDED. */
 #define DTCT_BIG_ENDIAN UINT32_C(0x20000000)
-/* One encoding fits best, or several other than DTCT_UCS2 and DTCT_UCS4 do. Never set for ASCII. */
+/* The result is certain enough: one encoding fits best, or no encoding fits, or several fit equally well and
+ * neither DTCT_UCS2 nor DTCT_UCS4 is among them. Never set for ASCII. */
 #define DTCT_DECIDED UINT32_C(0x40000000)
 #define DTCT_BOM UINT32_C(0x80000000) /* a byte-order mark decided */
 
