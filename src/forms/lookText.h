@@ -14,8 +14,8 @@ std::u16string textOfLook(std::string_view content);
 // The names of the fonts that a look writes with.
 std::set<std::string> fontsOfLook(std::string_view content);
 
-// Whether this text of a look shows the value, as a script may format it that only viewers can run. False
-// when that isn't certain.
+// Whether the text of a look shows the value. The text may differ from the value, because the field's script
+// formats it, and only viewers can run that script. Returns false when the answer isn't certain.
 bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u16string_view script);
 
 }  // namespace PDF_Acroform

@@ -39,8 +39,9 @@ private:
     ClientCore core_;
 };
 
-// Sends the body and returns the length of the reply. Redirects to another server are a failure. -1 no
-// address, -2 the reply is too long, else a code of digsign/http/httpTransports.h.
+// Sends the body and returns the length of the reply. A redirect to another server is a failure. Failures
+// return a negative number: -1 when the address is empty, -2 when the reply is too long, otherwise a code of
+// HttpWinInet in digsign/http/httpTransports.h.
 int postXml(const std::string& address, std::string_view body, std::span<char> reply);
 
 }  // namespace quillmark::client

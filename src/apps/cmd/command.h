@@ -20,7 +20,7 @@ struct Task {
     Reporter& reporter;
     std::istream& input;
     std::ostream& output;
-    Terminals terminals = {};  // the streams that are a terminal because no file was named
+    Terminals terminals = {};  // whether `input` is the keyboard, and `output` the screen
 };
 
 enum class SettingKind { sign, certificate, output, verify };

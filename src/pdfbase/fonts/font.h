@@ -16,8 +16,9 @@ namespace PDF_Base {
 class PDFDocument;
 
 // A font to write text with: the nearest installed font to a family, a weight and a slant, with a size and a
-// colour. PDFDocument::createFont() makes a font whose used characters every save embeds; a font without a
-// document only measures. Copies share the font.
+// colour. PDFDocument::createFont() makes a font for texts in that document. Every save writes this font; if
+// it is embedded, the file gets the characters that the texts use. A font without a document only measures
+// texts. Copies share the font.
 class PDFCORE_EXPORT Font {
 public:
     // The families Helvetica, Times, Courier, Symbol and ZapfDingbats are always there. Weights are 400 for
@@ -36,7 +37,7 @@ public:
 
     void setSize(float size) { size_ = size; }
     float getSize() const { return size_; }
-    void setStyle(int style) { style_ = style; }  // free for callers
+    void setStyle(int style) { style_ = style; }  // a number for callers; the font ignores it
     float getStyle() const { return static_cast<float>(style_); }
     void setColor(Color color) { color_ = color; }
     Color getColor() const { return color_; }
