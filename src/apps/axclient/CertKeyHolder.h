@@ -4,13 +4,14 @@
 
 namespace quillmark::client {
 
-// The certificate that signs, with its key when the user's store has one. The two always belong together:
-// both are replaced, or neither is.
+// The certificate that signs, and its private key when the user's store has the key. setCertificate()
+// replaces both or neither, so the key always belongs to the certificate.
 class CertKeyHolder {
 public:
     enum class Key { wanted, required };
 
-    // False when the certificate has no key and one is required; the earlier certificate and key then stay.
+    // Returns false when a key is required and the certificate has none. The earlier certificate and key then
+    // stay.
     [[nodiscard]] bool setCertificate(X509Owner certificate, Key key);
 
     X509* certificate() const { return certificate_.get(); }

@@ -33,7 +33,7 @@ public:
     enum Answer { cancelled = -1, nothingToChoose = -2, noWindow = -3 };
     virtual int chooseCertificate(const CertificateQuestion& question) = 0;
 
-    // Shows a web page. False when the desktop has no program for that.
+    // Shows a web page. Returns false when the desktop has no program that shows web pages.
     virtual bool openAddress(const std::string& address) = 0;
 };
 

@@ -1,5 +1,5 @@
-// The order of the steps is that of runSigning(). Nothing is sent before the user has chosen a certificate,
-// and the dialog for that names the server that will get it.
+// runSigning() shows the order of the steps. Nothing is sent before the user has chosen a certificate. The
+// dialog for this choice names the server that will get the signature.
 #include "apps/axclient/WynAxSigner.h"
 
 #include <algorithm>
@@ -25,7 +25,7 @@ std::size_t endOfHost(const std::string& address) {
 }
 
 // The question shows the user the host to which post() sends the request. Letters of other scripts are
-// escaped: they could look like those of another name.
+// escaped, because a host's name with such letters can look like the name of another host.
 Prompt promptFor(const std::string& address) {
     const std::string host = address.substr(0, endOfHost(address));
     const std::string server = serverOf(host);
@@ -112,7 +112,8 @@ int WynAxSigner::chooseCertificate(std::span<unsigned char> der) {
 }
 
 std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::string_view request) {
-    // Without a path, the query would become a part of the host's name.
+    // An address without a path gets the path "/". Otherwise the query would become a part of the host's
+    // name.
     std::string address = link_.server;
     const std::size_t end = endOfHost(address);
     if (address.substr(end, 1) != "/") {
@@ -197,7 +198,8 @@ std::optional<std::string> WynAxSigner::sendSignature(std::span<const unsigned c
 }
 
 void WynAxSigner::openPage(const std::string& address) {
-    // The desktop would also open local files, and start the programs of other schemes.
+    // Only web addresses are opened. For other addresses, the desktop would open local files or start
+    // programs.
     if (!isWebAddress(address)) {
         showMessage("次のアドレスは開けません。\r\n" + address);
         return;

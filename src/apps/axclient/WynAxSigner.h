@@ -30,7 +30,7 @@ private:
     int chooseCertificate(std::span<unsigned char> der);
     bool fetchTarget(std::span<const unsigned char> certificate);
     std::optional<std::string> sendSignature(
-        std::span<const unsigned char> signedData);  // gives the next page
+        std::span<const unsigned char> signedData);  // returns the address of the next page
     std::optional<std::string> post(const Exchange& exchange, std::string_view request);
     void openPage(const std::string& address);
 

@@ -24,9 +24,9 @@ std::string entryOf(const std::string& folder) {
     return folder + "/WynAxClient.desktop";
 }
 
-// The path as the first word of Exec=. It stands in quotes only where it needs them: some programs that open
-// links don't understand quotes. The backslashes in front of characters are doubled, since reading the file
-// takes one away.
+// The program's path as the first word of Exec= in the desktop entry. The path stands in quotes only when it
+// needs them, because some programs that open links don't understand quotes. Each backslash that escapes a
+// character is written twice, because one of the two is lost when the file is read.
 std::string commandWord(const std::string& path) {
     std::string word;
     bool needsQuotes = false;
@@ -44,8 +44,8 @@ std::string commandWord(const std::string& path) {
     return needsQuotes ? '"' + word + '"' : word;
 }
 
-// Tells the desktop that the entry has changed. Where the program for that is missing, desktops read the
-// entries themselves.
+// Tells the desktop that the entry has changed. When update-desktop-database isn't installed, desktops read
+// the entries themselves.
 void updateDatabase(std::string folder) {
     std::string name = "update-desktop-database";
     char* const words[] = {name.data(), folder.data(), nullptr};

@@ -5,8 +5,8 @@
 namespace quillmark::client {
 
 // Registers the program as the one that the user's desktop starts for links with the scheme "wynsign", by one
-// file in the user's data folder; unregisterProgram() deletes that file. The result is empty, or an English
-// sentence that tells why it failed.
+// file in the user's data folder; unregisterProgram() deletes that file. Both functions return an empty text
+// after a success, and an English sentence with the reason after a failure.
 std::string registerProgram(const std::string& program);
 std::string unregisterProgram();
 

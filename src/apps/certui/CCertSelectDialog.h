@@ -15,11 +15,11 @@ struct CertificateRow {
     QString expires;  // see expirationDate()
 };
 
-// Lets the user choose a certificate. The caller says which certificates there are, and gives the details of
-// one that the user wants to see. An empty list can only be cancelled.
+// Lets the user choose a certificate. The caller passes the list of certificates, and a function that returns
+// the details of one certificate. When the list is empty, the user can only cancel the dialog.
 class CCertSelectDialog : public QDialog {
 public:
-    // Gives the details of the certificate at this position, as a text to show.
+    // Returns the details of the certificate at this position in the list, as a text to show.
     using Details = std::function<QString(int position)>;
 
     CCertSelectDialog(const QString& prompt, const std::vector<CertificateRow>& rows, Details details,

@@ -9,12 +9,12 @@ namespace quillmark::certui {
 // Returns the text that is in the user's language.
 QString text(std::u16string_view english, std::u16string_view japanese);
 
-// The text as one line of a window: without line ends or characters that turn the direction of what follows,
-// and at most 400 characters long, the middle left out. Names in certificates may hold anything, even a
-// megabyte of text.
+// The text as one line of a window. The line has no line ends, and no characters that change the direction of
+// writing. When the text is longer than 400 characters, its middle is left out. Names in certificates may
+// hold anything, even a megabyte of text.
 QString lineOf(const QString& foreign);
 
-// The text for QWidget::setToolTip(), which would otherwise take it for markup.
+// The text in the form that QWidget::setToolTip() needs to show it unchanged, not as markup.
 QString toolTipOf(const QString& foreign);
 
 // The end of a validity such as "20301231235959Z" as "12/31/2030Z", for Japanese users as "2030/12/31Z".

@@ -9,13 +9,13 @@
 namespace quillmark::certui {
 
 // The first steps of a program with windows: encoding, language and icon. The program's main() makes this
-// object and keeps it until the end. Qt gets only the first word of the command line, because it would take
-// some of the others for its own options.
+// object and keeps it until the end. Qt gets only the first word of the command line, because Qt would take
+// some of the other words for its own options.
 class WindowedProgram {
 public:
     // `words` are the arguments of main(), and `name` is the program's name in the desktop's menu. When the
-    // display doesn't answer, `unreachable` tells the user so (without it, a line on the error output does),
-    // and the process ends with exit code 1.
+    // display can't be reached, `unreachable` is called to tell the user. Without this function, a line is
+    // printed to the error output. The process then ends with exit code 1.
     WindowedProgram(char** words, const QString& name, std::function<void()> unreachable = {});
 
 private:

@@ -1,5 +1,5 @@
 // Moves texts between files and the messages of a browser that signs. When several sub-commands are given,
-// the first that clientCommand() looks for runs.
+// only one runs: the one that clientCommand() looks for first.
 #include <fstream>
 
 #include "apps/cmd/command.h"

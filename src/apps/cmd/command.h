@@ -11,9 +11,9 @@
 
 namespace quillmark::cmd {
 
-// The data that a command works with. A command returns -1 after it has printed an error or the usage,
-// another negative WynErrCode for which the module holds the message, or a number from which the exit code is
-// made.
+// The data that a command works with. A command returns -1 after it has printed an error or the usage. Any
+// other negative result is a WynErrCode, and the module holds the message for it. A result of 0 or above
+// decides the exit code.
 struct Task {
     const PdfDigSigSub::WynModule& module;
     const CommandLine& options;
@@ -36,7 +36,7 @@ int clientCommand(const Task& task);
 // a file. Returns -1 after it has printed an error, otherwise 0.
 int checkTerminals(const Task& task, bool writesFile);
 
-// Returns a code that the program itself found, and makes the module hold the message for it.
+// Makes the module hold the message for `code`, an error that the program itself has found. Returns `code`.
 int moduleError(const PdfDigSigSub::WynModule& module, int code);
 
 // The keys that open a protected input: the password of -passwd, and a certificate of the user's store by the

@@ -11,8 +11,9 @@ namespace quillmark::cmd {
 // Changes ASCII letters only: the bytes of other letters stay as they are.
 std::string toLowerCase(std::string text);
 
-// The number at the start of the text, with blanks and a sign in front; 0 when there is none. Numbers that
-// are too large become the largest. For int, float and std::uint32_t.
+// The number at the start of the text. Blanks and a sign may stand in front of the number. Returns 0 when
+// there is no number. A number that `Number` can't hold becomes the largest or lowest one that it can hold.
+// `Number` is int, float or std::uint32_t.
 template <typename Number = int>
 Number decimalNumber(std::string_view text);
 
@@ -32,17 +33,19 @@ class CommandLine {
 public:
     explicit CommandLine(OptionRules rules = OptionRules::current) : rules_(rules) {}
 
-    // Takes the words behind the program's name. False when there are none.
+    // Takes the words behind the program's name. Returns false when there are no words.
     bool parse(std::span<const std::string> words);
 
     bool isEmpty() const { return options_.empty(); }
     std::size_t size() const { return options_.size(); }
     bool has(const std::string& name) const { return options_.contains(name); }
-    // Gives the first value. False, and an empty value, when the option wasn't given.
+    // Stores the option's first value in `value`. When the option wasn't given, returns false and makes
+    // `value` empty.
     bool get(const std::string& name, std::string& value) const;
     std::string get(const std::string& name) const;  // empty when it wasn't given
     std::vector<std::string> getAll(const std::string& name) const;
-    // The names of the given options that aren't known, sorted; a repeated one as often as it was given.
+    // The names of the given options that aren't known, sorted. An option that was given several times is
+    // listed as often.
     std::vector<std::string> findUnknown(std::span<const std::string_view> known) const;
     // The names of the options that were given with different values.
     std::vector<std::string> findRepeated() const;

@@ -121,8 +121,8 @@ void OutputDocument::discard() {
         return;
     }
     file_.reset();
-    // Never deletes a file that a link leads to, since it may belong to anybody, nor the file to which the
-    // shell sends the program's output.
+    // Only a regular file is deleted. When the path is a link, the file behind the link stays, because it may
+    // belong to somebody else. The file to which the shell sends the program's output stays, too.
     struct stat status {};
     if (lstat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !isSameFile(path_, "/dev/stdout") &&
         !isSameFile(path_, "/dev/stderr")) {

@@ -12,17 +12,18 @@ namespace quillmark::cmd {
 
 struct ToolError;
 
-// Null, or the error that says why the file cannot be read or written. The check neither makes nor changes a
-// file.
+// Returns null when the file can be read or written, otherwise the error that says why it can't. The check
+// doesn't make or change any file.
 const ToolError* checkFileAccess(const std::string& path, bool forInput);
 
 // True when both paths lead to the same regular file.
 bool isSameFile(const std::string& path, const std::string& other);
 
-// A file that remembers when the system couldn't read it, also when the stream's state is cleared afterwards.
+// A file that remembers when the system couldn't read it, even after the stream's state has been cleared.
 class WatchedFile : public std::filebuf {
 public:
-    // Whether reading such a file has failed. Then nothing that was found out about its document counts.
+    // Whether the stream reads a WatchedFile and the system couldn't read that file. Any result about the
+    // document may then be wrong.
     static bool isBroken(const std::istream& stream);
 
 protected:
@@ -56,11 +57,11 @@ public:
     bool isOpen() const { return !file_ || file_->isOpen(); }
     std::ostream& stream() { return file_ ? file_->stream() : standardOutput_->stream(); }
     [[nodiscard]] bool commit();
-    // What the system says when the file didn't take the document, such as "No space left on device"; empty
-    // when there is nothing to say.
+    // Why the system couldn't write the document, such as "No space left on device". Empty when the system
+    // gave no reason.
     std::string failure() const { return file_ ? file_->failure() : standardOutput_->failure(); }
-    // Drops the result, and deletes a plain file that was there before, so that nobody takes that for the
-    // result.
+    // Drops the result. Also deletes an older regular file at the path, so that nobody takes the older file
+    // for the result.
     void discard();
 
 private:

@@ -8,8 +8,8 @@ namespace quillmark::cmd {
 // Prints a help screen. `command`, such as "-sinfo", stands in front of the screen's own words.
 void printScreen(const Screen& screen, Reporter& reporter, std::string_view command = {});
 
-// Prints the options of a kind of settings, which the first letter of `value` chooses; false when there is no
-// such screen. For an empty value it prints the sub-commands, and returns false as well.
+// Prints the options for one kind of settings. The first letter of `value` chooses the kind. Returns false
+// when no kind has this letter. When `value` is empty, prints the sub-commands and also returns false.
 bool signHelp(std::string_view value, Reporter& reporter);
 
 }  // namespace quillmark::cmd

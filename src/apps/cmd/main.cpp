@@ -10,15 +10,16 @@
 #include "platform/textEncoding.h"
 
 int main(int count, char** words) {
-    // A closed standard stream is opened on /dev/null. Otherwise the next file to be opened would take its
-    // place, and a document that is lost there would count as written.
+    // A standard stream that is closed is opened on /dev/null for reading, so that writing to the stream
+    // fails. Otherwise the next file that the program opens would take the place of the stream, and a
+    // document could be written into that file by mistake.
     for (const int standard : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
         if (fcntl(standard, F_GETFD) < 0) {
             open("/dev/null", O_RDONLY);
         }
     }
     std::ios_base::sync_with_stdio(false);
-    std::signal(SIGXFSZ, SIG_IGN);  // a file that grows too large is a failed write, which cleans up
+    std::signal(SIGXFSZ, SIG_IGN);  // writing too large a file then fails, and doesn't end the program
     // Keeps the memory of streams' buffers, which are made and freed often, instead of giving it back to the
     // system each time.
     mallopt(M_MMAP_THRESHOLD, 16 << 20);

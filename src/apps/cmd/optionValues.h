@@ -14,20 +14,20 @@
 // warned about.
 namespace quillmark::cmd {
 
-// Splits the text at any of the separators; blanks and line ends around words don't belong to them. A
-// separator at the end of the text is followed by an empty word.
+// Splits the text at any of the separators; blanks and line ends around the words are removed. A separator at
+// the end of the text is followed by an empty word.
 std::vector<std::string> splitWords(std::string_view text, std::string_view separators = " ");
 
-// The first word and the rest as it stands, as in "<password> <path>". When there is only one word, `word` is
-// empty and `rest` has it.
+// A value such as "<password> <path>", split into its first word and the unchanged rest. When the value is a
+// single word, `word` is empty and `rest` has that word.
 struct LeadingWord {
     std::string word;
     std::string rest;
 };
 LeadingWord splitLeadingWord(std::string_view text);
 
-// The text as a number; nothing when the text has anything besides the number, such as "300,5" or "1O". For
-// int and float.
+// The text as a number. The result is empty when the text has anything besides the number, such as "300,5" or
+// "1O". `Number` is int or float.
 template <typename Number = int>
 std::optional<Number> wholeNumber(std::string_view text);
 // The text as a whole number, which may have the prefixes of C: 10, 0x1f, 017, -1. It is cut to 32 bits. The

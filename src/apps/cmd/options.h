@@ -8,8 +8,8 @@
 #include "signmodule/records/choices.h"
 #include "signmodule/records/settingValues.h"
 
-// The options of the program, one row each. From the rows the program knows its options, checks what is asked
-// for, changes the settings of a run and writes its help.
+// The options of the program, one row each. The program uses the rows to recognise and check the options, to
+// change the settings of a run, and to write its help.
 namespace quillmark::cmd {
 
 using PdfDigSigSub::Choice;
@@ -32,8 +32,8 @@ struct Option {
     // Whether a value that isn't among the choices is an error, not only a warning: a kind of protection, a
     // time stamp or a check that somebody asked for must not be left out.
     bool isStrict = false;
-    // Whether the option may be given several times, and all its values count. All rows with the same name
-    // say the same.
+    // Whether the option may be given several times; all its values then count. Rows with the same name must
+    // have the same value here.
     bool repeats = false;
     // The operations that can do what the option asks for, each between blanks. Other operations refuse it,
     // unless its value is "none". When empty, no operation refuses the option.
@@ -64,8 +64,8 @@ extern const Screen program, namedSettings, verifySettings, sign, basics, appear
 // The operations of -sign that write a document anew, and can protect it.
 inline constexpr std::string_view writingOperations = " security field add addnew make makenew ";
 
-// The rows of all screens, in the order in which mistakes in the options are reported. An option is there
-// once for each screen that shows it.
+// The rows of all screens, in the order in which mistakes in the options are reported. An option has one row
+// for each screen that shows it.
 std::vector<Option> allOptions();
 
 }  // namespace quillmark::cmd

@@ -50,8 +50,9 @@ public:
 
     // Returns -1. `option`, unless empty, is shown behind the message.
     int printToolError(const ToolError& error, std::string_view option = {});
-    // Prints the module's message for its last operation, and a reason when there is one: `knownReason`, else
-    // the module's. Returns 1. For results of 0 and above and for -1, prints nothing and returns 0.
+    // Prints the module's message for its last operation. Behind it stands `knownReason` or, when that is
+    // empty, the module's own reason, if there is one. Returns 1. When `code` is -1 or above, prints nothing
+    // and returns 0.
     int printModuleError(const PdfDigSigSub::WynModule& module, int code,
                          const std::string& knownReason = {});
     void printReason(std::string_view reason);

@@ -50,8 +50,8 @@ Command commandOf(const CommandLine& options) {
     return Command::none;
 }
 
-// Whether the arguments ask for help, which is then taken from them: "-h", "-help" and "--help" alone or
-// behind a command show the same as the command alone.
+// Returns whether the arguments ask for help, and removes the word that asks: "-h", "-help" or "--help". What
+// remains is the command alone, or nothing, and the program then shows the usage.
 bool takesHelpFrom(std::span<const std::string>& arguments) {
     constexpr std::string_view questions[] = {"-h", "-help", "--help"};
     const bool asksForHelp = !arguments.empty() && arguments.size() <= 2 &&
@@ -99,7 +99,7 @@ struct Streams {
 bool isRead(const std::string& outputPath, const WynModule& module, const CommandLine& options) {
     const std::string input = options.get("in");
     std::vector<std::string> files = WynModuleImpl::getWynModuleImplPtr(module)->getUsedFiles();
-    // The settings file may not exist yet: its place is compared, not the file.
+    // The paths are compared, not the files, because the settings file may not exist yet.
     if (std::ranges::find(files, FileReplacement::placeOf(outputPath), FileReplacement::placeOf) !=
         files.end()) {
         return true;
@@ -108,8 +108,8 @@ bool isRead(const std::string& outputPath, const WynModule& module, const Comman
         const std::vector<std::string> values = options.getAll(option);
         files.insert(files.end(), values.begin(), values.end());
     }
-    // In an option, a password may stand in front of the path. A path in the settings has one only by
-    // mistake, and is checked in the same way.
+    // The value of an option may have a password in front of the path. So each value is compared twice: as a
+    // whole, and without its first word.
     return isSameFile(input.empty() ? "/dev/stdin" : input, outputPath) ||
            std::ranges::any_of(files, [&](const std::string& file) {
                return isSameFile(file, outputPath) || isSameFile(splitLeadingWord(file).rest, outputPath);
@@ -177,7 +177,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
                         .output = outputPath.empty() && standard.terminals.output}};
     int result = -1;
     if (command == Command::sign) {
-        result = signCommand(task);  // it calls checkRequests() itself
+        result = signCommand(task);  // signCommand() calls checkRequests() itself
     } else if (command == Command::client) {
         result = checkRequests(options, "client", reporter) == 0 ? clientCommand(task) : -1;
     } else if (checkRequests(options, options.has("certnames") ? "certnames" : "verify", reporter) == 0) {
@@ -188,8 +188,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         reporter.printReason(brokenInput);
     }
     const bool isExplained = reporter.printModuleError(module, result, output.failure()) != 0;
-    // After a command that has printed an error, no output is handed out, also when the result isn't
-    // negative.
+    // No output is handed out after a command that has printed an error, even when the result isn't negative.
     if (result >= 0 && !reporter.hasFailed() && !(standard.output.flush() && output.commit())) {
         result = reporter.printToolError(outputNotOpened);
         if (output.failure().empty()) {
@@ -204,8 +203,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }
-        // At a terminal, the user forgot to name the input, and an old result stays. A reply to a browser
-        // needs no input.
+        // An old result is deleted, so that nobody takes it for the new one. The old result stays when the
+        // command would read its input from the keyboard: the user has then only forgotten to name the input
+        // file.
         const bool needsInput = command != Command::client || options.has("req-parse");
         if (!task.terminals.input || !needsInput) {
             output.discard();

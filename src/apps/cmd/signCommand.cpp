@@ -31,7 +31,8 @@ void warnOfValue(const Task& task, const char* subCommand) {
     }
 }
 
-// Refuses what -sf has given: no usable field, another one than the command names, or several.
+// Prints why the fields that -sf describes can't be used: there is no usable field, there are several, or the
+// field isn't the one that the command names.
 int refuseFields(const Task& task, std::size_t count) {
     constexpr Text unclear = {
         "-sf takes a name without blanks, for a visible field with its page and two corners: "
@@ -108,7 +109,7 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
     std::vector<std::string> words = splitWords(task.options.get(option));
     words.resize(std::max<std::size_t>(words.size(), 2));
     if (words[0] == "ts" && !words[1].empty()) {
-        words[0] = "dt";  // the usage says "ts"
+        words[0] = "dt";  // the usage calls this type "ts"
     }
     auto type = WYN_DATA_PKCS7_SHA1;
     WynWString field = toWynWString(words[1]);

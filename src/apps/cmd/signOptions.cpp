@@ -71,8 +71,8 @@ std::string digitsOf(std::string fingerPrint) {
     return toLowerCase(std::move(fingerPrint));
 }
 
-// Takes the bits of a PDF permission word that can be chosen. A text that is no number may be the start of a
-// password or path with blanks: so the error message doesn't show it.
+// Takes the bits of a PDF permission word that can be chosen. The error message doesn't show a text that is
+// no number, because the text may be the start of a password.
 int takePermissions(const std::string& text, int& permissions, const char* option, Reporter& reporter) {
     const std::optional<int> number = numberWithBase(text);
     if (!number) {
@@ -176,8 +176,8 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
         if (!option.isStrict || !options.get(std::string(option.name), value)) {
             continue;
         }
-        // Options that take several words are checks of certificates. The check "date" doesn't exist for a
-        // signer: that is only warned about.
+        // Options that take several words choose the checks of a certificate. The check "date" doesn't exist
+        // for a signer: this word only causes a warning.
         const auto words = option.takesSeveral ? splitWords(value, blanksAndBars) : std::vector{value};
         const auto choices =
             option.takesSeveral ? std::span<const Choice>(certificateChecks) : option.choices;
@@ -196,7 +196,8 @@ int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& r
     for (const std::string& value : options.getAll("p12-file")) {
         named.emplace("p12-file", value);
     }
-    // When the document is protected for recipients, fingerprints also name those who may read it.
+    // When the document is protected for recipients, -finger-print also names the recipients, so several
+    // fingerprints are no mistake.
     for (const std::string& value : options.getAll("finger-print")) {
         if (!areRecipientsNamed) {
             named.emplace("finger-print", digitsOf(splitFingerPrint(value).rest));
@@ -212,7 +213,8 @@ int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& r
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter) {
     const WynOutputInfo& output = settings.output;
-    // A stored number that isn't known would leave the document unprotected, or sign it with SHA-1.
+    // An unknown number in the settings is an error. Otherwise the document would be left unprotected, or
+    // signed with SHA-1.
     const struct {
         const char* option;
         int chosen;
@@ -319,7 +321,7 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
         info.setUserPasswd(toWynWString(password));
     }
     if (const LeadingWord value = splitLeadingWord(options.get("owner-passwd")); !value.rest.empty()) {
-        // A hexadecimal number alone is a permission word without its password.
+        // A hexadecimal number alone is an error: it is a permission word, and the password is missing.
         if (value.word.empty() && value.rest.starts_with("0x") && numberWithBase(value.rest)) {
             return reporter.printToolError(wrongValue, "owner-passwd");
         }

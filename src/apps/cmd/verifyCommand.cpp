@@ -177,7 +177,7 @@ int Verification::run() {
     return -1;
 }
 
-// Returns the number of fields; -1 when there are none, another negative code after a failure.
+// Returns the number of fields, -1 when there are no fields, or another negative code after a failure.
 int Verification::listFieldsInto(DocumentReport& report) {
     report = module_.listSignatures(input_, keys_.password(), keys_.certificate());
     return report.code < 0         ? report.code
@@ -328,7 +328,8 @@ int Verification::verifyAll() {
             printCertResult(signature->timeStampCertificate, signature->version, true);
         }
     }
-    // A signature that cannot be read has no version of the document. It is reported also beside a good one.
+    // A signature that cannot be read has no version of the document. Such a signature is reported even when
+    // the document also has good ones.
     if (report.hasUnreadableSignature || signatures.empty()) {
         printVerifyResult(report.hasUnreadableSignature ? WYN_VERIFY_ERROR : WYN_VERIFY_NONE,
                           static_cast<int>(signatures.size()) + 1, false);

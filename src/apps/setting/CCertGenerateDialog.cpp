@@ -211,7 +211,7 @@ std::optional<QmCertInfo> generateCertificate(QWidget* owner, CertificateProposa
         warnById(owner, GENERATING_FAILED);
         return std::nullopt;
     }
-    // The next number, unless this is the largest possible one.
+    // The next certificate gets the next number. The largest possible number stays as it is.
     proposal.serial = std::max(proposal.serial, static_cast<int>(proposal.serial + 1U));
     return stored;
 }

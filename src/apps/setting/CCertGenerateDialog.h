@@ -33,8 +33,8 @@ private:
     QComboBox* usage_;
 };
 
-// Lets the user describe a certificate, makes it with its key, and puts both into the personal store. No
-// value when the user cancels, or when it fails; then the user has been warned.
+// Lets the user describe a certificate, makes it with its key, and puts both into the personal store. Returns
+// no value when the user cancels or when a step fails. After a failure, the user has already been warned.
 std::optional<QMPlexaCP::QmCertInfo> generateCertificate(QWidget* owner, CertificateProposal& proposal);
 
 }  // namespace quillmark::setting

@@ -29,8 +29,8 @@ constexpr Corner corners[] = {
     {"y2", u"Y2(&D):", &PdfDigSigSub::WynSigField::by},
 };
 
-// Shows the shortest text that gives the same number again, with a decimal point whatever the user's language
-// is.
+// Shows the number with as few digits as possible, but so that reading the text gives exactly the same
+// number. The text has a decimal point in every language.
 template <typename Number>
 void showNumber(QLineEdit& field, Number number) {
     std::array<char, 64> digits;

@@ -13,7 +13,7 @@ namespace quillmark::setting {
 // was given.
 class CSigFieldDialog : public QDialog {
 public:
-    // The place on the page can be changed only when the signature has one.
+    // `hasPlace` says whether the signature has a place on the page. Only then can the user change the place.
     CSigFieldDialog(PdfDigSigSub::WynSigField& field, bool hasPlace, QWidget* owner);
 
 private:

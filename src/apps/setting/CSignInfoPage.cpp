@@ -169,7 +169,7 @@ void CSignInfoPage::takeTypes() {
     const int digest = takeChoice(*digest_, 0);
     const int type = takeChoice(*type_, -1);
     if (type < 0) {
-        // The box shows a number in place of an entry, since it has none for the stored type or permission.
+        // The box has no entry for the stored type or permission, so it shows the stored number.
         if (signatureType(info_.signType).certifies) {
             info_.signType = numberOfType(true, digest);
         }

@@ -23,7 +23,7 @@ QImage readPicture(const QString& path, int square) {
     QImageReader::setAllocationLimit(decodedMegabytes);
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
-    reader.setAutoTransform(true);  // turned as the signature shows photographs
+    reader.setAutoTransform(true);  // turns photographs upright, as the signature does
     const QByteArray format = reader.format();
     if (format != "bmp" && format != "gif" && format != "jpeg" && format != "png") {
         return {};

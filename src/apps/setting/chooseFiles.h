@@ -8,8 +8,8 @@ namespace quillmark::setting {
 
 enum class HowMany { one, several };
 
-// Lets the user choose existing files; empty when none was chosen. `filters` is in the form of QFileDialog,
-// the dialog starts at `initial`.
+// Lets the user choose existing files. Returns an empty list when the user chose none. `filters` has the form
+// that QFileDialog takes. The dialog starts at the path `initial`.
 QStringList chooseFiles(QWidget* owner, const QString& title, const QStringList& filters, HowMany howMany,
                         const QString& initial = {});
 

@@ -76,8 +76,8 @@ public:
     void addWide(QWidget* widget) { addWidget(widget, rowCount(), 0, 1, 2); }
 };
 
-// Gives the labels of all forms in a page the same column, also in different groups. Call it when all labels
-// are there.
+// Makes the labels of all forms in a page end at the same place, even when the forms are in different groups.
+// Call this function after all labels have been added.
 void alignForms(QWidget& page);
 // Sets the order in which the Tab key goes through a page.
 void orderByTab(const QWidget& page, std::initializer_list<const char*> names);

@@ -72,9 +72,9 @@ inline constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kindOf<PdfDigSigSub:
     &PdfDigSigSub::WynModuleImpl::setOutputSelectName, &PdfDigSigSub::WynModuleImpl::getOutputInfo,
     &PdfDigSigSub::WynModuleImpl::setOutputInfo,       &PdfDigSigSub::WynModuleImpl::delOutputInfo};
 
-// A page for one of the kinds of settings that have names. It edits a copy of one setting, and gives it back
-// before it shows another. A class for each kind adds the controls, and says how they show and take the
-// values.
+// A page for one of the kinds of settings that have names. The page edits a copy of one setting, and stores
+// this copy before it shows another setting. Each kind of settings has a derived class, which adds the
+// controls, shows the values in them and reads the values back.
 template <typename Info>
 class NamedPage : public SettingPage {
 protected:

@@ -7,9 +7,9 @@
 
 namespace PdfDigSig {
 
-// A stream of the application for the module: an input from its beginning to its end, or an output. Streams
-// usually fail silently, and keep back what they are given: finish() tells whether everything arrived. No
-// exception of the stream gets out.
+// A stream of the application for the module: an input from its beginning to its end, or an output. An output
+// stream may keep bytes in its buffer, and may fail without an exception: finish() tells whether all bytes
+// were written. No exception of the stream gets out.
 class LxCPPStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     explicit LxCPPStreamIO(std::istream& input) : input_(&input) {}

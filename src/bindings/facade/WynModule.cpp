@@ -8,8 +8,8 @@
 #include "platform/textEncoding.h"
 #include "signmodule/callback/WynModuleLxNN.h"
 
-// The module gets callbacks in place of streams, because its library has another standard library with other
-// streams.
+// The module gets callbacks in place of streams, because the module's library is built with another standard
+// library, whose streams are different.
 
 namespace PdfDigSig {
 

@@ -28,8 +28,9 @@ public:
     WynWString getVersion() const;
     // Why the last operation failed, in the user's language; empty after a success.
     WynWString getErrorMessage() const;
-    // Why exactly it failed, and what the user should know about the document that it wrote, such as that the
-    // input was cut off. English sentences; mostly empty.
+    // getErrorReason() returns the exact reason why the last operation failed. getWarning() returns what the
+    // user should know about the written document, such as that the input was cut off. Both texts are in
+    // English, and mostly empty.
     WynWString getErrorReason() const;
     WynWString getWarning() const;
 

@@ -22,7 +22,8 @@ jfieldID handleFieldId(JNIEnv* env, jobject object) {
 
 using Owner = std::unique_ptr<std::shared_ptr<void>>;
 
-// Guards the time between reading the field and holding the native object: another thread could close it.
+// Locked from reading the field until the native object is held. Otherwise another thread could delete the
+// object in between.
 std::mutex fieldMutex;
 
 }  // namespace

@@ -21,7 +21,8 @@ struct Rectangle {
     jfloat by = 0;
 };
 
-// The type of the object that is made for a native type: for some types, it is a class derived from them.
+// The type of the object that newNative() makes for a native type. For some native types, this is a derived
+// class.
 template <typename Native>
 struct Stored {
     using type = Native;
@@ -35,7 +36,7 @@ struct Stored<PdfDigSigSub::WynModule> {
     using type = PdfDigSigSub::WynModuleLxNN;
 };
 
-// Null when there is no memory for the object.
+// Makes a native object. Returns null when there is no memory for the object.
 template <typename Native>
 std::shared_ptr<typename Stored<Native>::type> newNative() noexcept {
     try {

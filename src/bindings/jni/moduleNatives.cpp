@@ -35,8 +35,8 @@ auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstr
     });
 }
 
-// Like onDocument(), for operations that write: without an output stream they fail, as their result would be
-// lost.
+// Like onDocument(), for operations that write: without an output stream, such an operation fails, because
+// its result would be lost.
 template <typename Work>
 jint writeDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
                    Work work) {
@@ -87,7 +87,8 @@ jint alternativeNames(JNIEnv* env, jobject object, jobject input, jobject names,
     });
 }
 
-// A Java object for a value of the settings. A failure throws no exception: getErrorMessage() tells it.
+// A Java object for a value of the settings. A failure throws no exception: programs ask getErrorMessage()
+// why the operation failed.
 template <typename Value>
 jobject setting(JNIEnv* env, jobject object, WynErrCode (WynModule::*operation)(Value&) const) {
     return guarded(env, [&] {

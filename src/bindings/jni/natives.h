@@ -40,7 +40,8 @@
         guarded(env, [&] { nativeOf<Class>(env, object)->member = *nativeOf<Value>(env, value); }); \
     }
 
-// When there is no memory for the native object, the Java object has none.
+// Makes the native object of a Java object. When there is no memory for it, the Java object has no native
+// object.
 #define QUILLMARK_INIT(Class, Native)                                            \
     void QUILLMARK_NATIVE(Class, init)(JNIEnv * env, jobject object) {           \
         guarded(env, [&] { exchangeNative(env, object, newNative<Native>()); }); \

@@ -66,7 +66,8 @@ enum class IntProperty {
     count
 };
 
-// A getter passes no value. To set a property that Java can only read is an error.
+// When `isGet` is true, both functions return the property and ignore `value`. Otherwise they set the
+// property. Setting a property that Java can only read is an error.
 jstring stringProperty(JNIEnv* env, jobject object, jstring value, TextProperty property, bool isGet);
 jint intProperty(JNIEnv* env, jobject object, jint value, IntProperty property, bool isGet);
 

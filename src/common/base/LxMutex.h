@@ -6,7 +6,8 @@
 
 namespace TrelCommon {
 
-// A lock that a thread may enter again while it holds it. To enter it, make an LxMutex.
+// A lock that a thread may enter again while the thread already holds the lock. To enter the lock, make an
+// LxMutex.
 class TRELCOMMON_EXPORT LxLock {
 public:
     LxLock() = default;

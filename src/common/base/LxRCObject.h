@@ -22,7 +22,7 @@ public:
         }
         return count;
     }
-    // Never deletes the object: when the result is 0 or below, the caller has to.
+    // Never deletes the object: when the result is 0 or below, the caller has to delete it.
     int removeRef() const { return count_.fetch_sub(1, std::memory_order_acq_rel) - 1; }
     int getRefCount() const { return count_.load(std::memory_order_relaxed); }
 

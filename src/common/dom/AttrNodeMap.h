@@ -9,9 +9,9 @@
 namespace TrelCommon {
 
 // The attributes of an element. They are linked as a ring through their sibling links, and the element points
-// to the last one. The element owns the ring and holds one reference to each attribute; a map only looks at
-// it. An element keeps the map that somebody has asked for; the library itself makes further maps for a short
-// use.
+// to the last one. The element owns the ring and holds one reference to each attribute; a map only gives
+// access to the ring. An element keeps the map that getAttributes() returns. The library itself also makes
+// maps that it needs only for a moment.
 class AttrNodeMap final : public LxNamedNodeMap {
 public:
     TRELCOMMON_TYPE(AttrNodeMap, LxNamedNodeMap, 0xF49D3AEA)
@@ -37,8 +37,9 @@ public:
 
     void forgetOwner() { owner_ = nullptr; }  // a map that outlives its element is empty
     bool contains(const LxNode* attribute) const;
-    void add(LxNode* attribute);        // checks nothing
-    LxNode* remove(LxNode* attribute);  // null when it isn't here; otherwise the caller gets its reference
+    void add(LxNode* attribute);  // checks nothing
+    LxNode* remove(
+        LxNode* attribute);  // null when the attribute isn't here; otherwise the caller has to release it
 
 private:
     void check(const LxNode* node, int sourceId) const;

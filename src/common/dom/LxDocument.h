@@ -12,10 +12,11 @@
 
 namespace TrelCommon {
 
-// The root of a tree. It makes the nodes of the tree, and must outlive them all. It loads XML completely, or
-// in pull mode only as far as somebody looks: nodes that have been processed can then be removed, so that a
-// document of any length needs little memory. Comments, instructions and the DTD don't become nodes. It saves
-// a whole tree, or one element after the other.
+// The root of a tree. It makes the nodes of the tree, and must outlive them all. A document usually loads its
+// XML completely. In pull mode, it loads only as much as the program asks for. The program can then remove
+// the nodes that it has processed, so that even a very long document needs little memory. Comments,
+// instructions and the DTD don't become nodes. A document can save the whole tree at once, or one element
+// after the other.
 //
 // A document may name other files whose text belongs into it. Only files in and below the document's own
 // folder are opened; getParser()->setFeature(LxXmlParser::IGNORE_EXTERNAL_DTD, ...) opens all of them or

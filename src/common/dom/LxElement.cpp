@@ -19,7 +19,7 @@ LxAttr* asAttribute(LxNode* node) {
     return node && node->isA(LxAttr::getStaticTypeID()) ? static_cast<LxAttr*>(node) : nullptr;
 }
 
-// Takes over the reference that the map has given to its caller.
+// Puts an attribute that a map has returned into an LxPtr, which then holds the map's reference.
 LxPtr<LxAttr> takeAttribute(LxNode* node) {
     if (!node) {
         return nullptr;

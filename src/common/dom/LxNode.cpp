@@ -91,8 +91,8 @@ void LxNode::releaseChildren() {
     for (LxNode* waiting = takeChildren(*this); waiting;) {
         LxNode* const node = waiting;
         waiting = std::exchange(node->nextSibling_, nullptr);
-        // The children of a node that is going to be deleted are released in this loop. Its destructor would
-        // do that by calling itself for each level.
+        // The children of a node that is going to be deleted are released in this loop. Otherwise the node's
+        // destructor would release them, and would call itself for each level of the tree.
         if (LxNode* const last = node->lastChild_; last && node->getRefCount() <= 1) {
             LxNode* const first = takeChildren(*node);
             last->nextSibling_ = waiting;
@@ -109,8 +109,8 @@ void LxNode::checkNewChild(const LxNode* newChild, int sourceId) const {
     if (newChild->parent_ && isOwnedAttribute(newChild)) {
         refuse(2056, sourceId, u"newChild");
     }
-    // The search up to the root is only needed for a new child that has other nodes below it, as this node
-    // could be one of them. Most new children have none.
+    // A node must not become a child of itself or of a node below it. The search for this mistake goes up to
+    // the root, so it is left out for a new child that has no nodes below it, as most have none.
     bool& attributesHaveChildren = ownerDocument_->attributesHaveChildren_;
     attributesHaveChildren = attributesHaveChildren || getNodeType() == ATTRIBUTE_NODE;
     const bool hasNodesBelow = newChild == this || newChild->lastChild_ || attributesHaveChildren;
@@ -147,7 +147,7 @@ void LxNode::join(LxNode* newChild, LxNode* next) {
     }
 }
 
-// Returns the child with the reference that the tree has held.
+// Takes the child out of the tree. The result holds the reference that the tree has held.
 LxPtr<LxNode> LxNode::unlink(LxNode* child) {
     noteRemoval();
     LxNode* const previous = child->previousSibling_;

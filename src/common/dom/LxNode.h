@@ -59,7 +59,8 @@ public:
     virtual LxNode* getNextSibling() const;
     virtual LxDocument* getOwnerDocument() const { return ownerDocument_; }
 
-    // A child that already has a parent is taken from it. A call that fails changes nothing.
+    // A new child that already has a parent is first removed from that parent. A call that fails changes
+    // nothing.
     virtual LxNode* insertBefore(LxNode* newChild, LxNode* refChild);
     virtual LxPtr<LxNode> replaceChild(LxNode* newChild, LxNode* oldChild);  // returns the old child
     virtual LxPtr<LxNode> removeChild(LxNode* oldChild);
@@ -96,8 +97,8 @@ public:
     virtual LxPtr<LxNodeList> getDescendantNodes() const;
     virtual LxNodeIterator getIterator() const;
 
-    // Called when a loaded element or text is added to its parent. A derived class may add another node, or
-    // return null to leave it out.
+    // Called when a loaded element or text is added to its parent. A derived class may add another node
+    // instead, or return null to leave the loaded node out.
     virtual LxNode* appendChildEx(LxNode* child) { return appendChild(child); }
     virtual LxNode* appendChildText(const UnicodeString& text);
 

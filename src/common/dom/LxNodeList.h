@@ -32,8 +32,8 @@ public:
     virtual LxNode* item(int index) const = 0;  // null outside the list
 };
 
-// The attributes of an element. The functions that set or remove return an attribute that was taken out with
-// one reference, which the caller has to release.
+// The attributes of an element. The functions that set or remove an attribute return the attribute that was
+// taken out. The caller has to release this attribute.
 class TRELCOMMON_EXPORT LxNamedNodeMap : public LxNodeIterable {
 public:
     TRELCOMMON_TYPE(LxNamedNodeMap, LxRCObject, 0x953D7483)

@@ -41,7 +41,7 @@ public:
 };
 
 // A node that groups several nodes. Appending a fragment to another node makes the fragment itself a child,
-// not the nodes in it. Saving writes only these nodes.
+// not the nodes in it. Saving a fragment writes only the nodes in it.
 class TRELCOMMON_EXPORT LxDocumentFragment : public LxNode {
 public:
     TRELCOMMON_TYPE(LxDocumentFragment, LxNode, 0x319C59B1)

@@ -5,8 +5,8 @@
 namespace TrelCommon {
 
 // How the iterator walks: a step goes to the first child, to the next sibling or back to the parent. The
-// order decides whether the step is reported; otherwise the next step follows at once. Walking backwards is
-// the mirror image.
+// traversal order decides which steps are reported to the caller. After a step that isn't reported, the
+// iterator goes on with the next step. Walking backwards is the mirror image.
 
 bool LxTreeIterator::hasLeftTree() {
     const LxDocument* const document = root_->ownerDocument_;

@@ -56,7 +56,8 @@ void LxDocument::loadXml(const UnicodeString& xml, LxNode* node) {
     if (!node || node == this) {
         documentUri_.remove();
     }
-    // The byte-order mark tells the order of bytes, which otherwise only a first character "<" would show.
+    // The byte-order mark tells the parser the order of the bytes. Without the mark, the parser could find
+    // out the order only when the text begins with "<".
     const UnicodeString marked = char16_t{0xFEFF} + xml;
     std::istringstream stream(std::string(reinterpret_cast<const char*>(marked.getBuffer()),
                                           std::size_t{2} * static_cast<std::size_t>(marked.length())));

@@ -5,8 +5,7 @@
 
 namespace TrelCommon {
 
-// A list that goes through its nodes in one direction, and needs nothing else to count them and to find one
-// by its index.
+// A list that counts its nodes, and finds a node by its index, by going from one node to the next.
 class WalkedNodeList : public LxNodeList {
 public:
     int getLength() const override;

@@ -149,7 +149,8 @@ bool LxZipFileEntry::load() {
 }
 
 std::optional<PackedContent> LxZipFileEntry::content(bool unpacked) {
-    // A member with this flag has its size behind it: without the directory, nobody knows where it ends.
+    // The size of a member with this flag is stored behind the member. So the end of the member can't be
+    // found without the directory.
     if ((flags_ & sizesBehindFlag) != 0 || !load()) {
         return std::nullopt;
     }

@@ -22,8 +22,8 @@ public:
     TRELCOMMON_TYPE(LxZipEntry, LxRCObject, 0xB84B5A40)
 
     std::uint32_t getSignature() const { return signature_; }
-    // The signature in the next four bytes. The position of the stream stays. When there are fewer bytes, the
-    // result is 0 and the stream is at its end.
+    // Returns the signature in the next four bytes, and leaves the position of the stream as it was. When
+    // fewer than four bytes are left, returns 0 and leaves the stream at its end.
     static std::uint32_t getSignature(std::istream& stream);
 
 protected:
@@ -56,10 +56,11 @@ public:
     std::uint64_t getCompressedSize() const { return compressedSize_; }
     std::uint64_t getUncompressedSize() const { return size_; }
 
-    // The member's bytes as they are stored, and unpacked. With `copy` the stream belongs to the caller and
-    // needs neither the entry nor the archive. Without `copy` it belongs to the entry, and each call sets it
-    // back to its start. Null when the archive doesn't have the bytes, for encrypted members, and for methods
-    // that CMETHOD doesn't have. When the length or the checksum is wrong, the stream gets badbit at its end.
+    // The first function returns the member's bytes as they are stored, the second one returns them unpacked.
+    // With `copy` the stream belongs to the caller and needs neither the entry nor the archive. Without
+    // `copy` it belongs to the entry, and each call sets it back to its start. The result is null when the
+    // bytes are missing from the archive, when the member is encrypted, and when CMETHOD lacks the member's
+    // method. When the length or the checksum is wrong, the stream gets badbit at its end.
     std::istream* getCompressedStream(bool copy);
     std::istream* getUncompressedStream(bool copy);
 

@@ -1,7 +1,7 @@
-// How an archive is read: the end record tells where the directory is, which lists the members. Its offsets
-// count from the start of the archive, which may not be the start of the file: the difference shows when the
-// directory doesn't end where its offset says. An archive without a usable directory is read from member to
-// member.
+// How an archive is read: the end record tells where the directory is, and the directory lists the members.
+// All offsets count from the start of the archive, but other bytes may stand in front of the archive in the
+// file. Their number is the distance between the place where the directory really ends and the place where it
+// should end by its offset. An archive without a usable directory is read from member to member.
 #include "common/office/LxZipFile.h"
 
 #include <algorithm>
@@ -42,8 +42,8 @@ struct Directory {
     std::int64_t end = 0;  // where the directory really ends
 };
 
-// Large archives have a second end record with larger numbers. In front of the first end record is a pointer,
-// and in front of that is the second record.
+// Large archives have a second end record with larger numbers. The second record stands in front of a pointer
+// to it, and the pointer stands in front of the first end record.
 void readLargeEnd(std::istream& stream, Directory& directory) {
     constexpr std::int64_t pointerSize = 20;
     constexpr std::int64_t recordSize = 56;

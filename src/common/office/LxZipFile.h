@@ -58,8 +58,9 @@ public:
     // Finds an entry by the name `reference`, or else by this name with its escapes resolved.
     LxZipFileEntry* findFileEntry(const UnicodeString& reference) const;
 
-    // Whether an archive begins at the position of the stream, or at the start of the file. The stream is
-    // left as LxZipEntry::getSignature() leaves it.
+    // Whether an archive begins at the position of the stream, or at the start of the file. The position of
+    // the stream stays as it was; but when fewer than four bytes are left, the stream is at its end
+    // afterwards.
     static bool isZipFile(std::istream* stream);
     static bool isZipFile(const UnicodeString& path);
     static bool isZipFile(const char* path);

@@ -23,14 +23,16 @@ public:
     explicit OleStream(OleCompFile* file) : file_(file) {}
     virtual ~OleStream();
 
-    // Moves from the start (0) or the position (1), or backwards from the end (2). Returns the new position,
-    // which always lies within the stream, or -1.
+    // Moves the position by `offset` bytes. `origin` is 0 to count from the start, 1 to count from the
+    // present position, and 2 to count backwards from the end. The position never leaves the stream. Returns
+    // the new position, or -1 after a failure.
     virtual std::int64_t OLEseek(std::int64_t offset, int origin);
     virtual std::int64_t OLEtell() { return position_; }
     virtual int OLEread(unsigned char* buffer, unsigned length);
     virtual std::int64_t GetStreamSize();
-    // Writes a file with the bytes that follow an inner header, whose length the first two bytes tell. False
-    // when anything failed; an old file then stays. The path is UTF-8.
+    // Writes the stream's content to a file, without the header at its start. The first two bytes of the
+    // stream tell where the content begins. Returns false after a failure; an old file then stays. The path
+    // is UTF-8.
     virtual bool CopyToFile(const unsigned char* path);
     // Opens the entry with this id, which must be a stream.
     virtual bool GetStreamChain(std::int64_t id);

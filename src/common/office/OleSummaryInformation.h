@@ -27,8 +27,8 @@ public:
     int initDocumentSummaryInformation(OleCompFile* file);  // hyperlinks
     int getSummaryInformation();  // reads the properties again; both functions above call it
 
-    // The property of the summary information with this number, an integer or a text. Properties that are
-    // times are never given.
+    // Reads the property with this number, which is an integer or a text. Properties that are times can't be
+    // read.
     int getProperty(std::uint32_t id, LxValue& value) const;
     // Appends the addresses that the document links to.
     int getHyperLinks(std::vector<icu::UnicodeString>& links) const;
