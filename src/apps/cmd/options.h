@@ -29,8 +29,8 @@ struct Option {
 
     std::span<const Choice> choices = {};
     bool takesSeveral = false;  // several choices may be given; the help has a line for each choice
-    // Whether a value that isn't among the choices is an error, not only a warning: a kind of protection, a
-    // time stamp or a check that somebody asked for must not be left out.
+    // Whether a value that isn't among the choices is an error and not only a warning. This is true for
+    // options that ask for protection, a time stamp or a check, because these must not be left out.
     bool isStrict = false;
     // Whether the option may be given several times; all its values then count. Rows with the same name must
     // have the same value here.

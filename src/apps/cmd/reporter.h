@@ -9,8 +9,8 @@
 
 namespace quillmark::cmd {
 
-// The program's own errors. A function that finds one prints it and returns -1, which its callers pass on.
-// Scripts compare the texts: they stay as they are, misspellings included.
+// The program's own errors. A function that finds such an error prints it and returns -1, and its callers
+// return -1, too. Don't change the texts, not even misspellings: scripts compare them.
 struct ToolError {
     int code;
     PdfDigSigSub::Text text;

@@ -25,8 +25,8 @@ int loadSignSettings(const PdfDigSigSub::WynModule& module, const CommandLine& o
 
 // checkRequests() and checkSettings() make sure that nothing that the user asks for is left out without a
 // message, above all protection and time stamps. They return -1 after they have printed an error, otherwise
-// 0. The first looks at the command line alone; `operation` is the sub-command that will run. The second
-// looks at the settings with all options applied.
+// 0. checkRequests() looks at the command line alone; `operation` is the sub-command that will run.
+// checkSettings() looks at the settings after all options have been applied.
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter);
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);

@@ -17,7 +17,8 @@ public:
     COutputInfoPage(PdfDigSigSub::WynModuleImpl& module, int position);
 
 private:
-    // One of the setting's recipients. It is kept as it is stored, also when its certificate can't be found.
+    // One of the setting's recipients. The stored values are kept even when the recipient's certificate can't
+    // be found.
     struct Recipient {
         PdfDigSigSub::WynEncryptionCert stored;
         QMPlexaCP::QmCertInfo certificate;

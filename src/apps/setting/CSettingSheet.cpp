@@ -81,8 +81,8 @@ std::string CSettingSheet::load(const std::string& path) {
         }
         certui::warn(this, messageOf(module_));
     }
-    // The user's own settings are also loaded when the other file can't be read, because the next save will
-    // then change them.
+    // The user's own settings are also loaded when the other file can't be read, because the next save then
+    // writes to the user's own file.
     if (module_.load() != WYN_SUCCESS) {
         certui::warn(this, messageOf(module_));
     }

@@ -46,7 +46,7 @@ WynWString toWide(const QString& text) {
 
 QComboBox* makeChoices(const char* name, std::span<const Choice> choices) {
     auto* box = named(name, new QComboBox);
-    // AdjustToContents would also shrink the box to its text, whatever its layout gives it.
+    // With AdjustToContents, the box would shrink to its text even when the layout has more room.
     box->setSizeAdjustPolicy(QComboBox::AdjustToContentsOnFirstShow);
     addChoices(*box, choices);
     return box;

@@ -7,9 +7,9 @@
 
 namespace PdfDigSig {
 
-// A stream of the application for the module: an input from its beginning to its end, or an output. An output
-// stream may keep bytes in its buffer, and may fail without an exception: finish() tells whether all bytes
-// were written. No exception of the stream gets out.
+// Lets the module use a stream of the application: an input, which is read from its beginning to its end, or
+// an output. An output stream may keep bytes in its buffer, and may fail without an exception: finish() tells
+// whether all bytes were written. Exceptions of the stream are caught here.
 class LxCPPStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     explicit LxCPPStreamIO(std::istream& input) : input_(&input) {}

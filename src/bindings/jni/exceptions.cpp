@@ -12,7 +12,7 @@ struct Message {
     const char* text;
 };
 
-// Programs compare these texts: they stay as they are, misspellings included.
+// Don't change these texts, not even misspellings: programs compare them.
 constexpr Message messages[] = {
     {0, ""},
     {-99, "Cannot open setting file."},

@@ -8,9 +8,9 @@
 
 namespace TrelCommon {
 
-// A text that also gives itself as bytes of an encoding, and converts again only when the text or the
-// encoding has changed. When the encoding is null, it is the encoding of the product's narrow texts. Never
-// make a file path with this class: paths are always UTF-8.
+// A text that can also be read as bytes in an encoding. The bytes are kept, and are made again only when the
+// text or the encoding has changed. A null encoding stands for the encoding of the product's narrow texts.
+// Never make a file path with this class: paths are always UTF-8.
 class TRELCOMMON_EXPORT LxCStr : public icu::UnicodeString {
 public:
     explicit LxCStr(const icu::UnicodeString& text);

@@ -17,7 +17,8 @@ enum class LxErrorCategory : unsigned short {
 };
 
 // The only exception of this library, thrown and caught by value. It isn't derived from std::exception, so a
-// handler for that doesn't catch it. A code with bit 0x0400 is a warning; code 0 is no error.
+// handler for std::exception doesn't catch an LxError. A code with bit 0x0400 is a warning; code 0 is no
+// error.
 class TRELCOMMON_EXPORT LxError {
 public:
     LxError() = default;

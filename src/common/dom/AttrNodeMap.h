@@ -48,9 +48,9 @@ private:
     bool mayHave(LxName localName) const;
 
     LxElement* owner_;
-    // The local names of all attributes, and of some that were removed. They are kept only when there are
-    // many attributes, in the map that belongs to the element: a new attribute then isn't compared with each
-    // of the others.
+    // The local names of all attributes, and of some that were removed. With these names, most new attributes
+    // needn't be compared with each of the others. The names are kept only when there are many attributes,
+    // and only in the map that belongs to the element.
     std::unique_ptr<std::unordered_set<LxName>> names_;
 };
 

@@ -107,8 +107,8 @@ public:
     std::int32_t getDirCount() const { return static_cast<std::int32_t>(directory_.size()); }
     const std::vector<OleDirInfo>& getDirVec() const { return directory_; }
 
-    // The values in the header; 0 before the file is opened. A negative number of a sector means that there
-    // is none.
+    // The values in the header; 0 before the file is opened. A negative sector number means that there is no
+    // such sector.
     bool isLittleEndian() const;
     icu::UnicodeString getVersion() const;  // such as "03 00"
     int getBlockShift(bool mini) const;

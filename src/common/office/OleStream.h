@@ -36,7 +36,8 @@ public:
     virtual bool CopyToFile(const unsigned char* path);
     // Opens the entry with this id, which must be a stream.
     virtual bool GetStreamChain(std::int64_t id);
-    // Whether the stream has this sector: false when its sectors end before, or are damaged.
+    // Returns whether the stream has the sector with this index. The result is also false when the sectors up
+    // to there are damaged.
     virtual bool GetStreamChainIndex(std::int64_t index);
 
 private:
