@@ -30,8 +30,8 @@ public:
     // certificate has no key. After -20 and -21, the new certificate is the chosen one. After all other
     // failures, the certificate that was chosen earlier stays.
     int selectCertificate(std::span<unsigned char> der, int dialogKind);
-    int setCertificateData(
-        std::span<const unsigned char> der);  // returns 1, or -1 when the data is no certificate
+    // Returns 1, or -1 when the data is no certificate.
+    int setCertificateData(std::span<const unsigned char> der);
 
     // Makes a PKCS#7 SignedData over the data, and puts the data into it unless `detached`. `certificate` in
     // DER takes the place of the chosen one when it isn't empty. The digest is SHA-1 for 0, and SHA-256,

@@ -59,9 +59,9 @@ constexpr std::size_t longestCertificate = 8192;
 constexpr std::size_t longestTarget = 10485760;
 constexpr std::size_t longestReply = 24 << 20;
 
-// The bytes of a file, or nothing when it can't be read. When the file is longer than the limit, the result
-// is only the start of the file, but also longer than the limit: so the caller can see that the file is too
-// long.
+// The bytes of a file, or nothing when it can't be read. When the file is longer than the limit, only its
+// first part is read. This part is longer than the limit, too, so that the caller can see that the file is
+// too long.
 std::optional<std::string> readFile(const std::string& path, std::size_t limit = SIZE_MAX) {
     std::ifstream file(path, std::ios::binary);
     std::string bytes;

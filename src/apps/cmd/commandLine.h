@@ -45,7 +45,7 @@ public:
     std::string get(const std::string& name) const;  // empty when it wasn't given
     std::vector<std::string> getAll(const std::string& name) const;
     // The names of the given options that aren't known, sorted. An option that was given several times is
-    // listed as often.
+    // listed several times.
     std::vector<std::string> findUnknown(std::span<const std::string_view> known) const;
     // The names of the options that were given with different values.
     std::vector<std::string> findRepeated() const;

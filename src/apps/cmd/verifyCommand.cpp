@@ -21,19 +21,15 @@ struct SignatureText {
     Text timeStamp;
 };
 
-// Don't change these texts, not even misspellings: scripts compare them. clang-format off
-constexpr SignatureText noSignature = {
-    {"Not signed ", "未署名です。"},
-    {"Not signed or there are no timestamps.", "未署名かタイムスタンプがありません。"}};
-constexpr SignatureText noCertificate = {
-    {"Not signed (Cannot find signature sertificates.)", "未署名です(署名証明書が見つかりません)。"},
-    {"Not signed or there are no timestamps. (Cannot find timestamp sertificates.)",
-     "未署名かタイムスタンプがありません(タイムスタンプ証明書が見つかりません)。"}};
+// Don't change these texts, not even misspellings: scripts compare them.
+// clang-format off
+constexpr SignatureText noSignature = {{"Not signed ", "未署名です。"},
+                                       {"Not signed or there are no timestamps.", "未署名かタイムスタンプがありません。"}};
+constexpr SignatureText noCertificate = {{"Not signed (Cannot find signature sertificates.)", "未署名です(署名証明書が見つかりません)。"},
+                                         {"Not signed or there are no timestamps. (Cannot find timestamp sertificates.)", "未署名かタイムスタンプがありません(タイムスタンプ証明書が見つかりません)。"}};
 constexpr Text signedField = {"Signed", "署名済み"}, unsignedField = {"Unsigned", "未署名"};
-constexpr Text changedAfterSigning = {"Modifications after signing", "署名後修正あり"},
-               unchangedAfterSigning = {"No modifications after signing", "署名後修正無し"};
-constexpr Text changedAfterCertifying = {"Modifications after certified", "証明後修正あり"},
-               unchangedAfterCertifying = {"No modifications after certified", "証明後修正無し"};
+constexpr Text changedAfterSigning = {"Modifications after signing", "署名後修正あり"}, unchangedAfterSigning = {"No modifications after signing", "署名後修正無し"};
+constexpr Text changedAfterCertifying = {"Modifications after certified", "証明後修正あり"}, unchangedAfterCertifying = {"No modifications after certified", "証明後修正無し"};
 // clang-format on
 
 struct Name {

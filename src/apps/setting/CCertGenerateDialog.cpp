@@ -211,7 +211,8 @@ std::optional<QmCertInfo> generateCertificate(QWidget* owner, CertificateProposa
         warnById(owner, GENERATING_FAILED);
         return std::nullopt;
     }
-    // The next certificate gets the next number. The largest possible number stays as it is.
+    // The next certificate gets the next serial number. After the largest possible number, the number stays
+    // the same.
     proposal.serial = std::max(proposal.serial, static_cast<int>(proposal.serial + 1U));
     return stored;
 }

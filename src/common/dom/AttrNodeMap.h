@@ -38,8 +38,8 @@ public:
     void forgetOwner() { owner_ = nullptr; }  // a map that outlives its element is empty
     bool contains(const LxNode* attribute) const;
     void add(LxNode* attribute);  // checks nothing
-    LxNode* remove(
-        LxNode* attribute);  // null when the attribute isn't here; otherwise the caller has to release it
+    // Returns null when the attribute isn't here. Otherwise the caller has to release the attribute.
+    LxNode* remove(LxNode* attribute);
 
 private:
     void check(const LxNode* node, int sourceId) const;

@@ -14,7 +14,7 @@ public:
                    LxNode* start);  // goes over the descendants, behind `start` when it is given
 
     LxNode* nextNode();      // null at the end
-    LxNode* previousNode();  // moves back by one node and returns it; nextNode() then returns this node again
+    LxNode* previousNode();  // moves back to the previous node and returns it
     bool hasNextNode() const { return current_ != nullptr; }
     bool hasPreviousNode() const;
     void setToStart();
