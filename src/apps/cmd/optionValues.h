@@ -14,8 +14,8 @@
 // warned about.
 namespace quillmark::cmd {
 
-// Splits the text at any of the separators; blanks and line ends around the words are removed. A separator at
-// the end of the text is followed by an empty word.
+// Splits the text at any of the separators; blanks and line ends around the words are removed. When the text
+// ends with a separator, the last word is empty.
 std::vector<std::string> splitWords(std::string_view text, std::string_view separators = " ");
 
 // A value such as "<password> <path>", split into its first word and the unchanged rest. When the value is a
@@ -37,7 +37,7 @@ std::optional<int> numberWithBase(const std::string& text);
 // Sets the target when the option is given and its value is one of the words.
 void choose(const CommandLine& options, std::string_view name, std::span<const PdfDigSigSub::Choice> words,
             int& target, Reporter& reporter);
-// The bits of all words that the option has, joined.
+// The bits of all words in the option's value. When a word stands for 0, the whole result is 0.
 unsigned int flagsOf(const CommandLine& options, std::string_view name, std::string_view separators,
                      std::span<const PdfDigSigSub::Choice> words, Reporter& reporter);
 

@@ -13,8 +13,9 @@ public:
     LxNodeIterator(const LxNode* node,
                    LxNode* start);  // goes over the descendants, behind `start` when it is given
 
-    LxNode* nextNode();      // null at the end
-    LxNode* previousNode();  // moves back to the previous node and returns it
+    LxNode* nextNode();  // null at the end
+    // Moves back to the previous node and returns it. nextNode() then returns the same node again.
+    LxNode* previousNode();
     bool hasNextNode() const { return current_ != nullptr; }
     bool hasPreviousNode() const;
     void setToStart();

@@ -27,7 +27,7 @@ public:
     int initDocumentSummaryInformation(OleCompFile* file);  // hyperlinks
     int getSummaryInformation();  // reads the properties again; both functions above call it
 
-    // Reads the property with this number, which is an integer or a text. Properties that are times can't be
+    // Reads the property with this number, which is an integer or a text. Times and the thumbnail can't be
     // read.
     int getProperty(std::uint32_t id, LxValue& value) const;
     // Appends the addresses that the document links to.
