@@ -15,8 +15,8 @@ namespace quillmark::cmd {
 using PdfDigSigSub::Choice;
 using PdfDigSigSub::Text;
 
-// The setting that the option changes. It becomes one of the option's choices, or else the option's text.
-// Empty for an option that does something else.
+// The setting that the option changes. A number is set to the number of the chosen word, and a text is set to
+// the option's value. Empty for an option that does something else.
 using Target =
     std::variant<std::monostate, int PdfDigSigSub::WynSignInfo::*, int PdfDigSigSub::WynOutputInfo::*,
                  PdfDigSigSub::WynWString PdfDigSigSub::WynSignInfo::*>;

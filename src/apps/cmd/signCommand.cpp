@@ -1,5 +1,5 @@
-// The order of things: the settings are fetched, options change them, and the first sub-command that is given
-// runs. Options that a sub-command doesn't use are not read, so that mistakes in them don't matter.
+// signCommand() loads the settings, finds the sub-command to run, changes the settings as the options say,
+// and then runs the sub-command.
 #include <algorithm>
 #include <fstream>
 

@@ -31,8 +31,8 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
 
-// Checks that the options name one signer at most. Two signers are an error. An empty name of a setting is an
-// error, too.
+// Checks that the options name one signer at most. Two signers are an error. An empty name behind -ci is an
+// error, too, unless another option names the signer.
 int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter);
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);

@@ -185,8 +185,8 @@ int Verification::listFieldsInto(DocumentReport& report) {
                                    : static_cast<int>(report.fields.size());
 }
 
-// Prints whether the field is certified (then it has a permission) or signed, and whether the document was
-// changed later; or that the signature is invalid.
+// Prints whether the document was changed after the field was signed or certified. A certified field has a
+// permission. When the signature is invalid or can't be read, prints that instead.
 void Verification::printChange(const SignatureFieldReport& field) {
     const bool isUnchanged = field.state == SignatureFieldReport::SIGNED;
     print("  " + (field.state == SignatureFieldReport::UNREADABLE ? "[ERROR]"
@@ -241,11 +241,11 @@ int Verification::clearSignature() {
     return module_.clearDigSig(input_, task_.output, number_, keys_.password(), keys_.certificate());
 }
 
-// Returns the number of signed versions. Prints why when there are none.
+// Returns the number of signed versions. When there are none, prints the reason and returns 0.
 int Verification::signedVersions() {
     const int versions = module_.getDocVersion(input_, keys_.password(), keys_.certificate());
     if (versions == 0) {
-        // A signature that cannot be read isn't reported as a missing one.
+        // signatureVerify() finds out whether there is no signature, or only one that can't be read.
         printVerifyResult(module_.signatureVerify(input_, 1, keys_.password(), keys_.certificate()), 0,
                           false);
     }

@@ -121,7 +121,8 @@ LxNode* AttrNodeMap::replace(LxNode* old, LxNode* attribute) {
     LxNode* previous = getPreviousNode(old);
     LxNode* const beforeLast = getPreviousNode(attribute);
     if (beforeLast != old) {
-        beforeLast->nextSibling_ = attribute->nextSibling_;  // takes the new attribute out of the end
+        beforeLast->nextSibling_ =
+            attribute->nextSibling_;  // removes the new attribute from the end of the ring
         owner_->lastAttribute_ = beforeLast;
         attribute->nextSibling_ = old->nextSibling_;
         old->nextSibling_ = attribute;

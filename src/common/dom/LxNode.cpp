@@ -125,7 +125,7 @@ void LxNode::checkChild(const LxNode* child, int sourceId, const char16_t* name)
     }
 }
 
-// Puts the child in front of `next`, or behind all others when that is null.
+// Puts the child in front of `next`, or behind all other children when `next` is null.
 void LxNode::join(LxNode* newChild, LxNode* next) {
     if (newChild->parent_) {
         const LxPtr<LxNode> held(newChild);

@@ -58,9 +58,10 @@ public:
 
     // The first function returns the member's bytes as they are stored, the second one returns them unpacked.
     // With `copy` the stream belongs to the caller and needs neither the entry nor the archive. Without
-    // `copy` it belongs to the entry, and each call sets it back to its start. The result is null when the
-    // bytes are missing from the archive, when the member is encrypted, and when CMETHOD lacks the member's
-    // method. When the length or the checksum is wrong, the stream gets badbit at its end.
+    // `copy` it belongs to the entry, and each call sets it back to its start. Both functions return null
+    // when the bytes can't be found in the archive. The second one also returns null when the member is
+    // encrypted, or packed by a method that CMETHOD lacks. When the length or the checksum is wrong, the
+    // stream gets badbit at its end.
     std::istream* getCompressedStream(bool copy);
     std::istream* getUncompressedStream(bool copy);
 
