@@ -94,7 +94,7 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
     list_->setTextElideMode(Qt::ElideNone);
     list_->setMinimumHeight(4 * fontMetrics().lineSpacing());
 
-    // Adds the parts that belong to a button below it, a little to the right.
+    // Adds the controls that belong to a radio button. They stand below the button, a little to the right.
     const auto below = [&](QLayout* inside, int stretch) {
         auto* line = new QHBoxLayout;
         line->addSpacing(style()->pixelMetric(QStyle::PM_ExclusiveIndicatorWidth) +

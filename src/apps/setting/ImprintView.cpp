@@ -18,7 +18,8 @@ constexpr int margin = 2;
 constexpr int pictureSide = side - 2 * margin;
 constexpr int decodedMegabytes = 128;  // a hostile picture may claim any size
 
-// The picture of the file, made large enough to fill the square, or a null picture.
+// Reads the picture in the file, and scales it to fit into the square. Returns a null picture when the file
+// can't be read as a picture.
 QImage readPicture(const QString& path, int square) {
     QImageReader::setAllocationLimit(decodedMegabytes);
     QImageReader reader(path);

@@ -17,7 +17,7 @@ struct Document {
     const WynCertInfo* key;
 };
 
-// Converts the arguments of Document, and calls the work with them.
+// Makes a Document from the Java arguments, and calls `work` with it.
 template <typename Work>
 auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
                 Work work) {
@@ -174,7 +174,7 @@ jint QUILLMARK_NATIVE(WynModule, addDigSig)(JNIEnv* env, jobject object, jobject
         const auto sign = optionalNative<WynSignInfo>(env, signInfo);
         const auto certificate = optionalNative<WynCertInfo>(env, certInfo);
         const OptionalText name(env, fieldName);
-        if (fields && fieldCount > 1) {  // the module would read behind the one object
+        if (fields && fieldCount > 1) {  // Java gives one field only, and the module would read beyond it
             return WynModuleImpl::getWynModuleImplPtr(document.module)
                 ->setErrorMessage(WYN_ERROR_ARGUMENTS_MISMATCH);
         }

@@ -121,8 +121,8 @@ LxNode* AttrNodeMap::replace(LxNode* old, LxNode* attribute) {
     LxNode* previous = getPreviousNode(old);
     LxNode* const beforeLast = getPreviousNode(attribute);
     if (beforeLast != old) {
-        beforeLast->nextSibling_ =
-            attribute->nextSibling_;  // removes the new attribute from the end of the ring
+        // Moves the new attribute from the end of the ring to the place behind the old one.
+        beforeLast->nextSibling_ = attribute->nextSibling_;
         owner_->lastAttribute_ = beforeLast;
         attribute->nextSibling_ = old->nextSibling_;
         old->nextSibling_ = attribute;

@@ -42,13 +42,13 @@ const LxNode* outerElement(const LxNode* element) {
     return isElement(parent) ? parent : nullptr;
 }
 
-// Whether the element stores its namespace. For all others the namespace is looked up by the functions in
-// this file.
+// Whether the element stores its namespace. For all other elements, the functions in this file look up the
+// namespace.
 bool hasOwnNamespace(const LxNode* element) {
     return !element->isA(Element::getStaticTypeID());
 }
 
-// Calls `fits` for one attribute after the other, and returns the first for which it is true.
+// Returns the first attribute for which `fits` is true, or null.
 template <typename Fits>
 const LxNode* findAttribute(const LxNode* element, Fits fits) {
     const LxNamedNodeMap* const attributes = element->hasAttributes() ? element->getAttributes() : nullptr;
@@ -66,7 +66,7 @@ const LxNode* findDeclaration(const LxNode* element, LxName prefix) {
     });
 }
 
-// Follows `next` from node to node, and returns the first for which `fits` is true; else null.
+// Follows `next` from node to node, and returns the first node for which `fits` is true, or null.
 template <typename Fits>
 LxNode* firstFrom(LxNode* node, LxNode* (LxNode::*next)() const, Fits fits) {
     while (node && !fits(*node)) {
