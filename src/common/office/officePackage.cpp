@@ -34,7 +34,7 @@ public:
 
     int depth() const { return parser_.getDepth(); }
     bool is(LxName Names::*name) const { return parser_.getName() == names_.*name; }
-    // Empty when there is no such attribute. Attributes in these parts have no prefix.
+    // Returns an empty text when the element has no such attribute. Attributes in these parts have no prefix.
     UnicodeString attribute(LxName Names::*name) const {
         const UnicodeString value = parser_.getAttributeValue(parser_.getNamespace(), names_.*name);
         return value.isBogus() ? UnicodeString() : value;
@@ -45,8 +45,8 @@ private:
     const Names& names_;
 };
 
-// Gives the bytes of a part to the parser. It breaks off when no tag has begun for too long, since the parser
-// would keep all these bytes in memory.
+// Gives the bytes of a part to the parser. Reading fails when more than 1 MiB comes without a new tag,
+// because the parser would keep all these bytes in memory.
 class PartInput : public PieceStreamBuf {
 public:
     explicit PartInput(std::istream& part) : part_(part) {}
@@ -71,8 +71,9 @@ private:
     std::array<std::uint8_t, 16384> block_;
 };
 
-// Calls `take` for each element until it returns false. The result is true when the part was read to its end.
-// Parts come from strangers: no other file is opened, and a part that is too long counts as malformed.
+// Calls `take` for each element, and stops when `take` returns false. Returns true when the part was read to
+// its end. Parts come from strangers: the parser opens no other file, and a part that is too long counts as
+// malformed.
 bool readPart(std::istream* part, const char16_t* rootNamespace,
               const std::function<bool(const Element&)>& take) {
     if (!part) {

@@ -134,8 +134,8 @@ JZStreamIOobj::~JZStreamIOobj() = default;
 
 bool JZStreamIOobj::Open() {
     if (!IsOpened()) {
-        // Goes to the end and back: afterwards, a source that is loaded only as far as it is read is
-        // complete.
+        // Some sources load their data only as far as it is read. Going to the end and back makes such a
+        // source load all its data.
         Seek(0, 2);
         Seek(-dataStart(), 0);
         SetOpened();

@@ -25,7 +25,8 @@ public:
     virtual bool Close() = 0;
     virtual int Read(char* /*buffer*/, int /*size*/) { return -1; }
     virtual int Write(const char* /*data*/, int /*size*/) { return -1; }
-    // Moves from the start (0), the position (1) or the end (2).
+    // Moves by `offset` bytes. They count from the start when `whence` is 0, from the present position when
+    // it is 1, and from the end when it is 2.
     virtual bool Seek(std::int64_t /*offset*/, int /*whence*/) { return false; }
     virtual std::int64_t Tell() { return -1; }
 
@@ -54,9 +55,9 @@ protected:
     unsigned flags_ = 0;
 };
 
-// A file, by its path in UTF-8. Mode letters: w writes a new file (and can read it back), r reads, b and t
-// are stored but have no effect. A written file replaces the old one in Close(), which returns false when
-// anything failed; the old file then stays.
+// A file that is opened by its path in UTF-8. Mode letters: w writes a new file (and can read it back), r
+// reads, b and t are stored but have no effect. Close() puts the written file in the place of the old one.
+// When anything failed, Close() returns false and the old file stays.
 class TRELCOMMON_EXPORT JZFileIOobj : public JZIOobj {
 public:
     JZFileIOobj(const char* path, const char* mode);

@@ -6,8 +6,8 @@ namespace TrelCommon {
 
 namespace {
 
-// The mode for the standard buffer. The standard buffer refuses some combinations, and deletes the content
-// for `out | ate`: so it never gets `ate`.
+// Returns the mode for std::filebuf, which refuses some combinations of flags. With `out | ate` it would
+// delete the content, so `ate` is never passed on.
 std::ios_base::openmode standardMode(std::ios_base::openmode mode) {
     using std::ios_base;
     ios_base::openmode result = (mode & (ios_base::in | ios_base::out)) | ios_base::binary;

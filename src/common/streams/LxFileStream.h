@@ -14,7 +14,8 @@ namespace TrelCommon {
 // opened.
 class TRELCOMMON_EXPORT LxFileStreamBuf : public std::filebuf {
 public:
-    // Both functions return null on failure. open() fails when a file is already open, which then stays open.
+    // Both functions return null on failure. When a file is already open, open() fails and that file stays
+    // open.
     LxFileStreamBuf* open(const std::string& path, std::ios_base::openmode mode);
     LxFileStreamBuf* close();  // also fails when the last bytes couldn't be written
 };

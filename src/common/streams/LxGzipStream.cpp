@@ -71,8 +71,8 @@ void LxGzipStreamBuf::Reader::load(std::size_t wanted) {
 }
 
 bool LxGzipStreamBuf::Reader::startsMember() {
-    // The method has to be "deflate", and the upper flags have no meaning yet. A source may end within these
-    // four bytes.
+    // A member starts with 1F 8B, the method 8 ("deflate") and a byte of flags, whose upper three bits must
+    // be 0. A source may end within these four bytes; then only the bytes that exist are compared.
     load(4);
     return input_.size() >= 2 && input_[0] == 0x1F && input_[1] == 0x8B &&
            (input_.size() < 3 || input_[2] == 8) && (input_.size() < 4 || (input_[3] & 0xE0) == 0);
@@ -195,8 +195,8 @@ bool LxGzipOStreamBuf::Writer::begin() {
 }
 
 bool LxGzipOStreamBuf::Writer::write(std::span<char> input, bool finish) {
-    // A flush without new data writes nothing. Only the first one writes an empty member, because the target
-    // has to become a gzip file.
+    // A flush completes the open member. When no member is open, only the very first flush writes something:
+    // an empty member, because the target has to become a gzip file.
     const bool hasWork = !input.empty() || (finish && (isInMember_ || !hasMember_));
     if (!isGood_ || isClosed_) {
         return isGood_ && !hasWork;

@@ -30,9 +30,10 @@ private:
     std::unique_ptr<Reader> reader_;
 };
 
-// Reads all members of data that gzip has compressed, and gives any other data as it is. For data that is cut
-// short or damaged, it gives the good bytes and then sets badbit. A source stream that can be sought is read
-// from its start; it has to outlive this stream. Narrow paths are UTF-8.
+// Unpacks data that gzip has compressed, also when it has several members. Any other data is given unchanged.
+// When the data is damaged or cut short, this stream gives the good bytes and then gets badbit. A source
+// stream has to outlive this stream, and is read from its start if it can go back there. Narrow paths are
+// UTF-8.
 class TRELCOMMON_EXPORT LxGzipStream : public std::istream {
 public:
     explicit LxGzipStream(const icu::UnicodeString& path);
@@ -72,8 +73,8 @@ private:
 };
 
 // Writes data compressed as gzip does. Each flush completes a member, so that the target holds a whole gzip
-// file; later data begins a new member. A file that was named by its path appears when the stream is closed,
-// and only if nothing went wrong.
+// file; later data begins a new member. When a path was given, the file appears only when the stream is
+// closed, and only if nothing failed.
 class TRELCOMMON_EXPORT LxGzipOStream : public std::ostream {
 public:
     explicit LxGzipOStream(const icu::UnicodeString& path);

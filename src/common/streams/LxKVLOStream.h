@@ -37,8 +37,8 @@ public:
     std::ostream* getOutputStream();
     std::int64_t getOutputLength() const { return outputLength_; }
 
-    // Write bytes without converting them; false when the bytes could not be read or written. When there is
-    // no limit, the bytes of writeRawStream() are not counted.
+    // These functions write bytes without converting them. They return false when the bytes could not be read
+    // or written. When there is no limit, getOutputLength() doesn't count the bytes of writeRawStream().
     bool writeRawBuffer(const char* bytes, std::size_t length);
     bool writeRawStream(std::istream& input);
 

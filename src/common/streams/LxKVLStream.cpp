@@ -84,8 +84,9 @@ std::optional<CconvDetectBlock> examine(std::string_view sample) {
     return !sample.empty() && cconvChkEncode(&block) == 1 ? std::optional(block) : std::nullopt;
 }
 
-// The character set of a text that begins with ASCII only, as many do: the first character that isn't ASCII
-// tells more than the beginning. Empty when nothing within the first 4 MiB tells it.
+// Returns the character set of a text that begins with ASCII only. Such a beginning says little, so the text
+// from the first other character on is examined. Returns an empty text when the first 4 MiB show no character
+// set.
 std::string charsetBehindAscii(std::istream& stream) {
     constexpr int mostSamples = 2048;
     for (int count = 0; count < mostSamples; ++count) {
@@ -114,7 +115,8 @@ LxKVLStreamBuf::LxKVLStreamBuf(std::istream* source, const char* charset) : sour
         context_ = openDecoder(charset, bigEndian);
     } else if (LxKVLStream::detectEncoding(source, detected, bigEndian)) {
         const std::string name = LxCStr(detected).getCString();
-        // Only a part of the text was looked at. UTF-8 also reads ASCII, and loses nothing in the rest.
+        // Only a part of the text was examined, so other characters may follow the ASCII. UTF-8 can read
+        // both.
         context_ = openDecoder(name == asciiName ? "UTF-8" : name.c_str(), bigEndian);
     }
     if (context_) {
@@ -173,7 +175,8 @@ bool LxKVLStream::detectEncoding(std::istream* stream, UnicodeString& charset, b
     }
     charset = UnicodeString(further.empty() ? found->charset : further.c_str(), -1, US_INV);
     bigEndian = found->bigEndian != 0;
-    // Bytes that are no text can look like a character set in some places, but not from the start.
+    // Data that isn't text can look like a character set by chance. Therefore its first bytes alone must look
+    // like text, too.
     return sample.size() <= fewBytes || examine(std::string_view(sample).substr(0, fewBytes));
 }
 

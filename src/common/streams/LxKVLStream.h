@@ -48,9 +48,9 @@ public:
 
     bool is_open() const { return buffer_.is_open(); }
 
-    // Guesses the character set, and leaves the stream at its start. False when there is no guess. Only
-    // Unicode, ASCII and Japanese character sets are guessed: Chinese and Korean ones have to be named. A
-    // text in any other character set, such as German in Latin-1, may be taken for one of these.
+    // Guesses the character set, and sets the stream back to its start. Returns false when no character set
+    // fits. Only Unicode, ASCII and Japanese character sets are guessed: Chinese and Korean ones have to be
+    // named. A text in any other character set, such as German in Latin-1, may be taken for one of these.
     static bool detectEncoding(std::istream* stream, icu::UnicodeString& charset, bool& bigEndian);
     static bool detectEncoding(const char* uri, icu::UnicodeString& charset, bool& bigEndian);
 

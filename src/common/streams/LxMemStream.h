@@ -8,12 +8,11 @@
 
 namespace TrelCommon {
 
-// A stream in memory. With a source, its data can be sought, and the source is read only as far as needed.
-// Without one, the stream is written and then read back. Reading and writing have positions of their own, and
-// both begin at 0: a first write replaces the source's first bytes.
-//
-// When the source ends in an error, the bytes that arrived can still be read. To read on, to seek to the end
-// or to ask for the length then sets badbit or fails, so that data that is cut off never looks complete.
+// A stream in memory. A source is read only as far as needed, and its data can then be sought. Without a
+// source, data is written to the stream and then read back. Reading and writing have separate positions. Both
+// begin at 0, so the first write replaces the first bytes of the source's data. When the source ends in an
+// error, the bytes that arrived can still be read. Reading further, seeking to the end and asking for the
+// length then fail or set badbit, so that incomplete data never looks complete.
 class TRELCOMMON_EXPORT LxMemStream : public std::iostream {
 public:
     explicit LxMemStream(std::istream* source = nullptr, unsigned int blockSize = 8192,

@@ -1,7 +1,7 @@
 // How the blocks are used: appendBuffer() makes a block and fills it from the sources. The get area shows the
 // valid bytes of one block. The put area shows a whole block without its last byte. That byte is written by
-// overflow(), so that the step to the next block is never missed. Written bytes count only after
-// flushBuffer(), with which every operation begins.
+// overflow(), so that the step to the next block is never missed. flushBuffer() counts the written bytes as
+// valid; operations that need the valid bytes call it first.
 
 #include "common/streams/LxMemStreamBuf.h"
 
@@ -48,8 +48,8 @@ void LxMemStreamBuf::setGrowBytes(unsigned int blockSize) {
     }
 }
 
-// Adds a block at the end. Without `allocate`, only the last two blocks stay, and the memory of the older one
-// is used for the new block.
+// Adds a block at the end. When `allocate` is false, at most two blocks are kept: the new block then uses the
+// memory of an older one.
 void LxMemStreamBuf::appendBuffer(bool allocate) {
     std::unique_ptr<char[]> memory;
     if (allocate || blocks_.size() < 2) {
@@ -71,7 +71,8 @@ void LxMemStreamBuf::fillLastBlock() {
         used_ += static_cast<std::size_t>(count);
         if (count == 0) {
             cutOff_ = source.bad();
-            // The sources behind the error are dropped: their data must not look like its continuation.
+            // The sources behind a failed source are dropped, because their data doesn't continue the data
+            // that broke off.
             sources_.erase(sources_.begin(), cutOff_ ? sources_.end() : sources_.begin() + 1);
         }
     }
@@ -168,8 +169,8 @@ LxMemStreamBuf::int_type LxMemStreamBuf::underflow() {
         return traits_type::to_int_type(*gptr());
     }
     if (cutOff_) {
-        // An exception is the only way to set badbit on the stream. The end of the file would mean complete
-        // data.
+        // The exception makes the stream set badbit. If this function returned the end of the file instead,
+        // the data would look complete.
         throw ios_base::failure("The source of the data ended in an error.");
     }
     return traits_type::eof();
@@ -225,8 +226,8 @@ LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
     return character;
 }
 
-// Loads blocks until they contain the position, or until there are no more. False when the position lies
-// outside of the data; its very end counts as inside.
+// Loads blocks until they contain the position or the sources have ended. Returns false when the position
+// lies outside of the data. The position behind the last byte counts as inside.
 bool LxMemStreamBuf::load(std::int64_t position) {
     flushBuffer();
     if (blocks_.empty()) {
@@ -295,8 +296,8 @@ LxMemStreamBuf::Place LxMemStreamBuf::startReading() {
     return readPlace();
 }
 
-// When the place is at the end of a block, moves it to the next block, which is loaded if needed. False at
-// the end of the data.
+// When the place is at the end of a block, moves it to the next block, which is loaded if needed. Returns
+// false at the end of the data.
 bool LxMemStreamBuf::findByte(Place& place) {
     while (place.offset >= validBytes(place.block)) {
         if (place.block + 1 == blocks_.size()) {
@@ -434,7 +435,7 @@ void LxMemStreamBuf::abandonBuffer() {
     }
 }
 
-// Copies everything but the sources, which are read to their end first.
+// Reads the sources of the other buffer to their end, and then copies its data and positions.
 void LxMemStreamBuf::copyContent(LxMemStreamBuf& other) {
     other.loadAll();
     for (const std::unique_ptr<char[]>& block : other.blocks_) {

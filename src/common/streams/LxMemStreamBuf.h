@@ -14,8 +14,8 @@
 namespace TrelCommon {
 
 // The buffer of LxMemStream: its data is in a chain of blocks of the same size. Blocks never move, so
-// pointers into them stay valid as long as the blocks are kept. They are filled from the sources only when an
-// operation needs them. Positions count from the first block that is still kept.
+// pointers into them stay valid as long as the blocks are kept. Blocks are filled from the sources only when
+// an operation needs the data. Positions count from the first block that is still kept.
 class TRELCOMMON_EXPORT LxMemStreamBuf : public std::streambuf {
 public:
     LxMemStreamBuf(std::istream* source, unsigned int blockSize, bool ownSource);
@@ -49,7 +49,8 @@ public:
     void seekEOL();  // moves to the start of the next line that isn't empty
 
     unsigned int getRemains() const { return static_cast<unsigned int>(egptr() - gptr()); }
-    // Gives the next bytes in one piece, at most a block, and moves behind them; 0 at the end.
+    // Points `bytes` to the next bytes, moves the read position behind them, and returns their number, at
+    // most the size of a block. Returns 0 at the end.
     unsigned int getBuffer(const char*& bytes);
     void appendToString(std::string& text);
     // Writes up to `maximum` bytes of `in` at the write position, and returns their number.
@@ -101,7 +102,7 @@ private:
     bool passText(Place& place, std::string_view text);
     void copyContent(LxMemStreamBuf& other);
 
-    std::deque<std::unique_ptr<char[]>> blocks_;  // all full but the last
+    std::deque<std::unique_ptr<char[]>> blocks_;  // all blocks except the last are full
     std::size_t used_ = 0;                        // valid bytes of the last block
     std::deque<Source> sources_;                  // while there are sources, the last block is full, too
     std::size_t readBlock_ = 0;                   // the block of the get area, if there is one

@@ -27,8 +27,8 @@ public:
     const UnicodeString& getFileName() const { return name_; }
     bool isTempFile() const { return !name_.isEmpty(); }
 
-    // These functions first delete the file that was owned so far. A file whose name is given will be
-    // deleted, too, even if it existed before.
+    // These functions first delete the file that this object has owned so far. When a whole file name is
+    // given, the object then owns that file and deletes it in the end, even if the file existed before.
     const UnicodeString& setFileName(const char* name);
     const UnicodeString& setFileName(const UnicodeString& name);
     const UnicodeString& setFileName(const char* folder, const char* prefix, const char* extension);
@@ -39,12 +39,12 @@ public:
     // Deletes the file, but keeps its name. Throws an LxError when the file exists but cannot be deleted.
     void remove() const;
 
-    // Unpacks "deflate" data without header (as in ZIP files) into the file. True when the data was complete
-    // and all of it was written; otherwise the file has the data in front of the damage.
+    // Unpacks "deflate" data without header (as in ZIP files) into the file. Returns true when the data was
+    // complete and all of it was written. Otherwise the file has the data in front of the damage.
     [[nodiscard]] bool inflate(const unsigned char* data, unsigned length) const;
     [[nodiscard]] static bool inflate(std::ostream& out, const unsigned char* data, unsigned length);
 
-    // True when the file doesn't exist afterwards.
+    // Deletes the file. Returns true when there is no such file afterwards, also if there was none before.
     [[nodiscard]] static bool removeTempFile(const char* path);
     [[nodiscard]] static bool removeTempFile(const UnicodeString& path);
 

@@ -13,7 +13,8 @@ constexpr std::ptrdiff_t putbackSize = 16;
 
 }  // namespace
 
-// Makes the piece the get area, behind the last bytes that were read.
+// Puts the piece into the get area. The last bytes that were read stay in front of it, so that they can be
+// put back.
 void PieceStreamBuf::show(std::span<const std::uint8_t> piece) {
     const auto kept = static_cast<std::size_t>(std::min(putbackSize, gptr() - eback()));
     const std::size_t consumed = static_cast<std::size_t>(gptr() - eback()) - kept;
@@ -44,7 +45,8 @@ std::streamsize PieceStreamBuf::xsgetn(char* target, std::streamsize size) {
             if (piece.empty()) {
                 return direct;
             }
-            // Copies directly to the target, except for the last bytes, which may be put back.
+            // Most bytes go directly to the target. The last 16 go through the buffer, so that they can be
+            // put back.
             direct = std::max<std::streamsize>(std::min(size - done, std::ssize(piece)) - putbackSize, 0);
             std::memcpy(target + done, piece.data(), static_cast<std::size_t>(direct));
             show(piece.subspan(static_cast<std::size_t>(direct)));

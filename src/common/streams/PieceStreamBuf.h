@@ -11,8 +11,8 @@
 namespace TrelCommon {
 
 // A buffer for reading a source that gives its data in pieces of any size, for example data that is unpacked
-// while it is read. It cannot be sought; the last 16 bytes can be put back. When the source throws, the
-// stream first gives all the bytes in front of that place, and then gets badbit.
+// while it is read. Seeking isn't possible, but the last 16 bytes can be put back. When the source throws,
+// the stream first gives all the bytes that came before, and then gets badbit.
 class TRELCOMMON_EXPORT PieceStreamBuf : public std::streambuf {
 public:
     // `stream` is the stream that uses this buffer: it gets badbit when a long read ends in an error.
@@ -22,8 +22,8 @@ public:
     PieceStreamBuf& operator=(const PieceStreamBuf&) = delete;
 
 protected:
-    // The next piece, valid until the next call. Empty at the end. When data is missing, the function throws,
-    // also when it is called again.
+    // Returns the next piece, which is valid until the next call. An empty piece means the end. When data is
+    // missing, this call and all later calls throw.
     virtual std::span<const std::uint8_t> nextPiece() = 0;
     void forgetPiece() { setg(nullptr, nullptr, nullptr); }  // call this before reading from the start again
 

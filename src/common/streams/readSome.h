@@ -5,9 +5,9 @@
 
 namespace TrelCommon {
 
-// Reads some bytes, at least one unless the stream has ended or failed. It asks only for bytes that have
-// already arrived: a long istream::read() that ends in an exception gives no count, and its good bytes would
-// be lost.
+// Reads some bytes and returns their number, which is 0 only when the stream has ended or failed. The
+// function asks only for bytes that have already arrived. A longer istream::read() could end in an exception,
+// which hides how many good bytes came before it.
 inline std::streamsize readSome(std::istream& in, char* target, std::size_t size) {
     try {
         if (in.peek() != std::istream::traits_type::eof()) {
@@ -21,9 +21,10 @@ inline std::streamsize readSome(std::istream& in, char* target, std::size_t size
     return in.gcount();
 }
 
-// The xsgetn() of a buffer for `stream`. Each `step(done)` gives some more bytes and returns their number, 0
-// at the end. If a step throws, the bytes of the steps before it are kept and the stream gets badbit:
-// istream::read() would forget them, and would take a short count alone for the end.
+// Does the work of xsgetn() for the buffer of `stream`. Each `step(done)` reads some more bytes and returns
+// their number, or 0 at the end. If a step throws, the bytes of the steps before it are kept and the stream
+// gets badbit. If the exception went on to istream::read(), these bytes would be lost. Without badbit, the
+// short result would look like the end of the data.
 template <typename Step>
 std::streamsize readUpToFailure(std::ios* stream, std::streamsize size, Step step) {
     std::streamsize done = 0;

@@ -7,7 +7,7 @@ namespace TrelCommon {
 
 namespace {
 
-// The page that a parameter such as "page=2" names, or 0.
+// Returns the page that a parameter such as "page=2" names, or 0 when it names no page.
 int pageOf(UnicodeString parameter) {
     LxTokenizer tokens(parameter.getTerminatedBuffer());
     const LxName name(tokens.nextTokenValue());

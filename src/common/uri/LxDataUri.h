@@ -4,8 +4,9 @@
 
 namespace TrelCommon {
 
-// A "data:" URI, which holds the resource itself, and what it says about that resource. The caller has to
-// decode the data. The members keep their values when the text is changed later.
+// A "data:" URI, whose text contains the resource itself. The class finds the media type, the page number and
+// the start of the data; the caller has to decode the data. These values stay the same when the text is
+// changed later.
 class TRELCOMMON_EXPORT LxDataUri : public LxUri {
 public:
     explicit LxDataUri(const UnicodeString& text) : LxUri(text) { init(); }

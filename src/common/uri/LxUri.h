@@ -63,22 +63,22 @@ public:
 
     // These functions change the text. The first two return the part that they remove.
     UnicodeString removeFragment();
-    // Replaces the extension; with null, only removes it. A text without a last segment stays as it is, and
-    // the result is bogus.
+    // Replaces the extension, or removes it when `extension` is null. Returns the old extension. A text
+    // without a last segment isn't changed, and the result is then bogus.
     UnicodeString setExtension(const UnicodeString* extension);
     UnicodeString setExtension(const UnicodeString& extension) { return setExtension(&extension); }
     UnicodeString toDirectory();
     static UnicodeString toDirectory(UnicodeString& text, char16_t separator);
 
-    // Opens a file, a web address, or a member of an archive (jar:ADDRESS!/MEMBER); null on failure. The
-    // content type is that of a web server's reply, without parameters. The error text tells why a web
-    // address failed, if that is known. A stream that breaks off before its end gets badbit.
+    // Opens a file, a web address, or a member of an archive (jar:ADDRESS!/MEMBER). Returns null on failure.
+    // `contentType` gets the type that a web server has sent, without parameters. `errorText` gets the reason
+    // why a web address failed, if that is known. A stream that breaks off before its end gets badbit.
     std::istream* getStream(UnicodeString* contentType, UnicodeString* errorText) const;
     std::istream* getStream(UnicodeString* contentType = nullptr) const {
         return getStream(contentType, nullptr);
     }
-    // Whether the data is compressed by gzip, as the first two bytes tell. A given stream is first set to its
-    // start, and then stands behind those bytes.
+    // Returns whether the first two bytes are those of gzip data. A given stream is read from its start, and
+    // then stands behind these two bytes.
     bool isGzip() const;
     static bool isGzip(std::istream& stream);
     // Unpack data that gzip has compressed, and give other data as it is. The first function is for files; it
@@ -87,21 +87,22 @@ public:
     std::istream* getGzipStream() const;
     static std::istream* getGzipStream(std::istream& source);
 
-    // Sets the resolver, which is asked first for every URI. It isn't owned; install it before other threads
-    // open URIs. Returns the previous one.
+    // Sets the resolver, which is asked first for every URI, and returns the previous one. The caller still
+    // owns the resolver, and must set it before other threads open URIs.
     static LxUriReferenceResolver* setUriReferenceResolver(LxUriReferenceResolver* resolver);
     static LxUriReferenceResolver* getUriReferenceResolver() { return s_resolver; }
     std::istream* getStreamFromResolver() const;
 
-    // A stream that writes the file named by `target`, a URI or path; null on failure. The file changes only
-    // in releaseOStream(), and only when everything went well; if that returns false, the old file is still
-    // there. releaseOStream() always deletes the stream.
+    // Returns a stream that writes the file named by `target`, a URI or path, or null on failure. The file
+    // changes only in releaseOStream(), and only when everything was written. When releaseOStream() returns
+    // false, the old file is still there. releaseOStream() always deletes the stream.
     virtual std::ostream* createOStream(const UnicodeString& target);
     [[nodiscard]] virtual bool releaseOStream(std::ostream* stream);
 
-    // The place of a file that comes with the product: in the path that the environment variable gives, if it
-    // exists, else beside the loaded library `moduleName`, else beside the program. Without a file name, the
-    // folder itself. All three arguments may be null.
+    // Returns the place of a file that comes with the product. Its folder is the one that the environment
+    // variable names, if that exists. Otherwise it is the folder of the loaded library `moduleName`, or else
+    // the folder of the program. Without a file name, the result is the folder itself. All three arguments
+    // may be null.
     static LxUri getModuleUri(const char* moduleName, const char* fileName, const char* envVariable);
     // Loads the library; null on failure. A file name without a folder is searched for where the system looks
     // for libraries.

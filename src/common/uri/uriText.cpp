@@ -54,8 +54,7 @@ void appendEscapedByte(UnicodeString& text, unsigned char byte) {
     text.append(u'%').append(digit(byte >> 4U)).append(digit(byte));
 }
 
-// Appends the escapes of a character. They stand for its bytes in UTF-8, so characters from U+0080 on need
-// several.
+// Appends a character as escapes such as "%20", one for each of its bytes in UTF-8.
 void appendEscaped(UnicodeString& text, char32_t c) {
     std::uint8_t bytes[U8_MAX_LENGTH];
     std::int32_t length = 0;
@@ -94,8 +93,8 @@ bool isEscaped(const UnicodeString& text) {
     return true;
 }
 
-// A path from a person as a URI text, with slashes. Paths with a drive letter and network paths become file
-// URIs. In an absolute path of this system, a backslash is an ordinary character of a name.
+// Turns a path from a person into a URI text with slashes. Paths with a drive letter and network paths become
+// file URIs. In an absolute path of this system, a backslash is an ordinary character of a name.
 UnicodeString pathToUri(UnicodeString text) {
     if (text.charAt(0) != u'/' || text.charAt(1) == u'/') {
         text.findAndReplace(u"\\", u"/");
@@ -148,8 +147,9 @@ int takeTrailingDots(UnicodeString& base) {
     }
 }
 
-// The index where the root of a base ends: behind scheme and host, behind the drive, or behind the name of
-// the package. "../" never removes anything in front of it.
+// Returns the index where the root of a base ends: behind scheme and host, behind the drive, or behind the
+// name of the package. "../" never removes anything in front of this index. The function also removes the
+// query of a web address and the host "localhost" of a file URI.
 std::int32_t findRoot(UnicodeString& base) {
     const std::int32_t colon = schemeColon(base);
     if (startsWith(base, "http://") || startsWith(base, "https://")) {
@@ -256,7 +256,8 @@ UnicodeString resolveOne(const UnicodeString& base, UnicodeString reference, boo
                                   : resolveAgainstPath(base, reference);
 }
 
-// The path within a text, with its escapes.
+// The path that a text names. `escaped` tells that it may have escapes such as "%20", and `foreign` that it
+// is a path of another system.
 struct Location {
     UnicodeString path;
     bool escaped = false;
@@ -417,7 +418,8 @@ UnicodeString fromPath(std::string_view path) {
         const std::int32_t start = i;
         UChar32 c;
         U8_NEXT(absolute.data(), i, length, c);
-        // Blanks of any script would be removed from the end of the text, and "/a:" would be read as a drive.
+        // Blanks and colons are escaped where LxUri would misread them: it removes blanks of any script from
+        // the end of the text, and takes "/a:" for a drive.
         const bool kept = c >= 0 && isUriCharacter(static_cast<char32_t>(c)) && c != '#' && c != '?' &&
                           !u_isWhitespace(c) && !(c == ':' && start <= 2);
         if (kept) {

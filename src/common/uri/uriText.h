@@ -46,8 +46,8 @@ UnicodeString resolve(const UnicodeString& base, const Reference& reference);
 // The path in a text, for showing and comparing. Paths with a drive letter and network paths have
 // backslashes.
 UnicodeString localPath(const UnicodeString& text);
-// The same path as bytes for the file system; nothing when the text names no file, or none that this system
-// can have.
+// Returns the same path as bytes for the file system. Returns nothing when the text names no file, or when
+// this system can't have such a path.
 std::optional<std::string> openablePath(const UnicodeString& text);
 
 // Whether this is a path of another system, "C:..." or "\\server...". Such a path must not become a file with

@@ -20,7 +20,7 @@ class TRELCOMMON_EXPORT LxNameTable : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNameTable, LxRCObject, 0x31FB5B85)
 
-    // `none` when the text is no builtin name.
+    // Returns `none` when the text is no builtin name.
     static LxNameEnum getBuiltinNameEnum(const icu::UnicodeString& text);
     static const icu::UnicodeString& getBuiltinNameString(LxNameEnum id);
 

@@ -28,7 +28,7 @@ public:
     TRELCOMMON_TYPE(LxNamedValueMap, LxRCObject, 0x2C9A7E15)
 
     void put(LxName name, const LxValue& value) { values_.insert_or_assign(name, value); }
-    LxValue get(LxName name) const;  // no value when there is none
+    LxValue get(LxName name) const;  // an empty value when the map has no such name
     int getCount() const { return static_cast<int>(values_.size()); }
 
 private:

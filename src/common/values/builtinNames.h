@@ -1,7 +1,8 @@
 #pragma once
 
 // The names that every process knows, separated by commas: a name's id is its place. Programs have these ids
-// built in, so none may move, and the ids behind them belong to names made at run time.
+// built in, so no name may move. No name may be added at the end either, because the ids that follow belong
+// to names made at run time.
 namespace TrelCommon {
 
 // clang-format off

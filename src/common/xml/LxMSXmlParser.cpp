@@ -233,7 +233,7 @@ UnicodeString LxMSXmlParser::getAttributeValue(LxName namespaceUri, LxName name)
 
 LxMSXmlParser::Place LxMSXmlParser::following() const {
     XmlNode next;
-    XmlNode parent = *current_;  // the parent of `next`; when that is null, the node that ends
+    XmlNode parent = *current_;  // the parent of `next`; when there is no `next`, the element that ends
     if (event_ == START_DOCUMENT) {
         next = document_ ? document_->root() : XmlNode();
         parent = {};

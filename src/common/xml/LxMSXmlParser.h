@@ -29,8 +29,8 @@ public:
     void setFeature(Feature feature, bool on) override;  // stores only the features 0 and 3
     bool getFeature(Feature feature) const override;
 
-    // Throws 6200 with the reason when a document cannot be read. Line and column then tell where the error
-    // is. Encoding and base have no effect.
+    // Throws an LxError 6200 with the reason when a document cannot be read. getLineNumber() and
+    // getColumnNumber() then tell where the error is. Encoding and base have no effect.
     void setInput(const UnicodeString& location, const UnicodeString& encoding,
                   const UnicodeString& base) override;
     void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) override;

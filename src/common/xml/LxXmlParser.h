@@ -54,8 +54,8 @@ public:
 
     virtual void setFeature(Feature feature, bool on) = 0;
     virtual bool getFeature(Feature feature) const = 0;
-    // Sets a function that takes errors and warnings; the parser then goes on as well as it can. With null
-    // they are thrown.
+    // Sets a function that takes errors and warnings; the parser then goes on as well as it can. When the
+    // function is null, errors and warnings are thrown.
     virtual void setCallbackError(ErrorCallback, void* /*userData*/) {}
 
     // When the encoding is empty, the parser finds it out. Relative addresses in the document count from the

@@ -33,7 +33,8 @@ bool isContinuation(unsigned char byte) {
 
 constexpr std::ptrdiff_t plainBlock = 16;
 
-// Copies a block of ASCII without a carriage return, as most text is; false for any other block.
+// Copies a block of 16 bytes. Returns false when the copy is wrong, because a byte isn't ASCII or is a
+// carriage return. Most text has neither.
 bool copyPlain(const unsigned char* bytes, char16_t* units) {
     unsigned char block[plainBlock];  // the loops are only fast for a copy that nothing else can change
     std::memcpy(block, bytes, sizeof block);

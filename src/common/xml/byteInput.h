@@ -28,10 +28,11 @@ public:
 
     // Throws when there is no first byte.
     void check();
-    // False when the name has to be reported as unsupported. `rules` tells when that is. An encoding that the
-    // bytes themselves have shown stays.
+    // Sets the encoding by its name. Returns false when `rules` demand that the name is reported as
+    // unsupported. When the first bytes have shown UTF-16 or UTF-32, that encoding stays.
     bool setEncoding(const icu::UnicodeString& name, EncodingRules rules);
-    // False when the start of a byte-order mark isn't followed by its rest.
+    // Finds the encoding from the first bytes. Returns false when they are only the start of a byte-order
+    // mark.
     bool detectEncoding();
     const icu::UnicodeString& encodingName() const { return name_; }
 

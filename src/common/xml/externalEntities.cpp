@@ -62,8 +62,9 @@ bool isBelow(const LxUri& base, const LxUri& uri) {
 
 }  // namespace
 
-// Resolves an address, which is a URI reference. It is written as url(...), since LxUri takes a plain text
-// for a path, in which "%20" is no blank.
+// Resolves an address, which is a URI reference. The address is given to LxUri as url(...), because LxUri
+// takes a plain text for a path and doesn't read "%20" as a blank there. Returns an empty text when a
+// document from the web names a file of this machine.
 UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeString& address) const {
     const LxUri place(base);
     const bool isPath = place.isFile() && uriText::schemeColon(address) < 0;
@@ -76,7 +77,7 @@ bool XmlParserImpl::mayOpen(const UnicodeString& uri) const {
     return mayOpenEverything_ || (ownFolder_ && isBelow(LxUri(*ownFolder_), LxUri(uri)));
 }
 
-// False when there is nothing to read.
+// Returns false when there is nothing to read.
 bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entity) {
     if (features_[IGNORE_EXTERNAL_DTD]) {
         return false;

@@ -4,9 +4,9 @@
 #include <cstring>
 #include <string_view>
 
-// Loops over texts. They handle several units at a time and never leave such a block early, which compilers
-// turn into vector instructions. The last block begins earlier, and covers again some units that were already
-// handled. Only short texts are handled unit by unit.
+// Loops over texts. They handle blocks of several units and never stop inside a block, so that compilers can
+// use vector instructions. When the rest is shorter than a block, the last block begins earlier and handles
+// some units again. Only short texts are handled unit by unit.
 namespace TrelCommon {
 
 constexpr std::ptrdiff_t longBlock = 16;
