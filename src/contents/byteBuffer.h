@@ -37,7 +37,8 @@ public:
     void write(const char* data, int offset, int length) { append(data, offset, length); }
 
     std::size_t size() const { return content_.size(); }
-    // A copy of size() bytes that lives until the next call of this function, or as long as the buffer.
+    // Returns a copy of the content, which has size() bytes. The copy is valid until the next call of this
+    // function or the end of this object.
     const char* getBuffer() const;
     const std::string& toString() const { return content_; }
     const std::string& toByteArray() const { return content_; }

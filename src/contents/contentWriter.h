@@ -71,7 +71,8 @@ public:
     // --- graphics state (pathOperators.cpp)
 
     void saveState();
-    // Throws "Unbalanced save/restore state operators." when none is saved; its line is written nevertheless.
+    // Throws "Unbalanced save/restore state operators." when no state is saved. The operator has then been
+    // written nevertheless.
     void restoreState();
     // Throws the same error unless exactly `count` states are saved.
     void requireSavedStates(std::size_t count) const;
@@ -136,8 +137,8 @@ public:
     // fill.
 
     void rectangle(const Rectangle& box);
-    // A part of the ellipse in this box: it begins at the angle `start` and is `extent` long, in degrees. It
-    // goes clockwise when y1 is below y2.
+    // Adds a part of the ellipse in this box. The part begins at the angle `start` and is `extent` long, in
+    // degrees. It goes clockwise when y1 is below y2.
     void arc(float x1, float y1, float x2, float y2, float start, float extent);
     void ellipse(float x1, float y1, float x2, float y2);
     void circle(float x, float y, float radius);
@@ -173,9 +174,10 @@ public:
     // text doesn't change.
     void setFontSize(float size) { state_.size = size; }
 
-    // showText() and showTextAligned() throw "Font and size must be set before writing any text" without a
-    // font. Where the font lacks characters, other installed fonts show them, and "?" stands for what none
-    // has; in vertical text it is a blank. A slant or weight that the font lacks is imitated.
+    // showText() and showTextAligned() throw "Font and size must be set before writing any text" when no font
+    // is set. Characters that the font lacks are shown in other installed fonts, or as "?" when no font has
+    // them. In vertical text, these characters become blanks. A slant or weight that the font lacks is
+    // imitated.
     void showText(const icu::UnicodeString& text);
     // 1 centres the text on x, 2 lets it end there. The rotation is in degrees, counter-clockwise.
     void showTextAligned(int alignment, const icu::UnicodeString& text, float x, float y, float rotation);
@@ -231,7 +233,7 @@ private:
     // The position of text, in the units that its matrix maps to the page.
     struct TextPosition {
         std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // the matrix of the line, as the viewer has it
-        double shownX = 0;                                  // the way from there to the end of the shown text
+        double shownX = 0;  // the distance from the origin of the matrix to the end of the shown text
         double shownY = 0;
         double gapX = 0;  // how far the matrix is beyond the true beginning of the line
         double gapY = 0;

@@ -14,8 +14,8 @@ namespace PDF_Base {
 // often it is used. Size and colours are known at once; the object is made when the picture is first placed.
 // Asking for the reference of a picture that could not be read throws and says why.
 //
-// Transparent pictures let the page show through from PDF 1.4 on. A new document has no version until
-// setVersion(): its pictures stand on white, as in older ones.
+// Transparent pictures let the page show through in documents of PDF 1.4 or later. In older documents they
+// stand on white, and also in a new document for which setVersion() wasn't called yet.
 class PDFCONTENT_EXPORT PDFImage : public PDFTemplate {
 public:
     PDFImage(PDFDocument* document, const char* path);
@@ -23,7 +23,7 @@ public:
     PDFImage(PDFDocument* document, qmgs::GS_Graphic graphic);
     ~PDFImage() override;
 
-    bool getImageState() const { return isRead_; }  // false: nothing could be read
+    bool getImageState() const { return isRead_; }  // false when the picture could not be read
     int getBitPerComp() const { return bits_; }
     float getOriginHeight() const override { return static_cast<float>(rows_); }
     float getOriginWidth() const override { return static_cast<float>(columns_); }
@@ -34,9 +34,10 @@ public:
     // Makes the picture a stencil: its dark points paint in the fill colour. The picture must have two
     // colours.
     void setDirectMask(const bool& on) { isDirectMask_ = on; }
-    // Shows the picture only where another picture, of two colours, is dark. That mask is also named in the
-    // resources of the page on which the picture will be drawn. False, with nothing changed, when the mask
-    // can't be read or has more colours. If the picture has transparency of its own, that is shown instead.
+    // Shows the picture only where another picture, the mask, is dark. The mask must have two colours. It is
+    // also named in `resources`, which belong to the page on which the picture will be drawn. Returns false
+    // and changes nothing when the mask can't be read or has more colours. If the picture has transparency of
+    // its own, the mask has no effect.
     bool setImageMask(const char* path, PageResources* resources);
     bool setImageMask(std::istream& stream, PageResources* resources);
     PDFName getMaskName() const { return maskName_; }

@@ -8,7 +8,7 @@
 #include "pdfbase/object/stream.h"
 
 // Writes a picture as an object. Palette, mask and alpha are objects of their own and come first. The samples
-// come last, because they are moved: a failure before that leaves the picture whole.
+// come last, because they are moved out of the picture: after an earlier failure, the picture still has them.
 namespace PDF_Base {
 
 using PdfCommon::PdfVersion;
@@ -50,8 +50,8 @@ PDFIntArray* invertedDecode(int components) {
     return arrayOf(std::move(ends));
 }
 
-// Whether a stencil has to paint where its samples are 1, instead of 0: it has to paint the dark samples, or
-// those that aren't transparent.
+// A stencil has to paint the dark samples, or those that aren't transparent. Returns whether these samples
+// have the value 1 instead of 0.
 bool paintsWithOne(const GS_RasterImage& image) {
     if (image.getTransType() == 2) {
         const qmgs::GS_TransColor key = image.getTransColor();
@@ -152,7 +152,8 @@ void PDFImage::output() {
     }
     FetchImgType(image);
 
-    // Readers that are still in use ignore the colour key of smaller indices, and show a black box.
+    // Some PDF readers ignore the colour key when an index has fewer than 8 bits, and show a black box. Such
+    // indices are therefore stored in whole bytes.
     const bool unpacksIndices =
         !isDirectMask_ && transparency_ == COLOR_KEY && colorSpace_ == qmgs::GS_INDEXED && bits_ < 8;
     putHeader(*stream_, columns_, rows_, unpacksIndices ? 8 : bits_);

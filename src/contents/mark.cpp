@@ -15,8 +15,8 @@ namespace PDF_Base {
 
 namespace {
 
-// The colour of the other points in a picture that has only white and one more colour. No value for any other
-// picture.
+// Returns the second colour of a picture that has only white and one more colour. Returns nothing for any
+// other picture, or when the second colour is transparent.
 std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& black) {
     if (picture.getBitsPerComponent() != 1) {
         return std::nullopt;

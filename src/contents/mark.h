@@ -30,8 +30,8 @@ public:
     float height() const { return height_; }
     bool hasAlpha() const;  // such a mark needs PDF 1.4; in older documents it stands on white
 
-    // Lets a picture of two colours, one of them white, paint only the other one. A picture without
-    // colours of its own is painted in the colour `black`. Other marks stay as they are.
+    // Makes a picture that has only white and one more colour paint nothing but this second colour. A picture
+    // without colours of its own is painted in the colour `black`. Other marks stay as they are.
     void paintInkOnly(const Color& black);
 
     // The largest place in the middle of the box that has the mark's proportions.

@@ -9,11 +9,9 @@ namespace PDF_Base {
 class PDFPage;
 class PDFStream;
 
-// Draws on a page, in front of what it shows or behind it. Draw, then call outputContents() once; without it
-// the page stays as it was.
-//
-// Many producers leave the coordinates changed at the end of a page. Call PDFPage::savePageContentState()
-// first, once a page, or the drawing may land anywhere.
+// Draws on a page, in front of what the page shows or behind it. The page changes only when outputContents()
+// is called, once, after the drawing. Many producers leave the coordinates changed at the end of a page,
+// which would move the drawing. Therefore call PDFPage::savePageContentState() first, once for each page.
 class PDFCONTENT_EXPORT PDFContents : public PDFContentByte {
 public:
     static constexpr char SAVESTATE[] = "q\n";
@@ -23,10 +21,10 @@ public:
     static constexpr char ROTATE270[] = "0 -1 1 0 ";
     static constexpr char ROTATEFINAL[] = " cm\n";
 
-    // Pages are numbered from 1. With the page's /Rotate as the rotation of `box` (0, 90, 180 or 270), the
-    // drawing stands upright in coordinates that begin at the lower left corner that the reader sees. `box`
-    // is the page as it is displayed: at 90 and 270 degrees width and height have changed places. The page's
-    // own box must begin at 0 0; move the drawing otherwise.
+    // Pages are numbered from 1. `box` is the page as it is displayed: at 90 and 270 degrees width and height
+    // have changed places. Its rotation should be the page's /Rotate (0, 90, 180 or 270). The drawing then
+    // stands upright, in coordinates that begin at the lower left corner that the reader sees. This is only
+    // right when the page's own box begins at 0 0; otherwise the caller has to move the drawing.
     PDFContents(PDFDocument* document, int page, const Rectangle& box);
     ~PDFContents() override;
 
@@ -35,8 +33,8 @@ public:
     // The stream that outputContents() would add at this moment, but without the end of the graphics state
     // that the constructor saves. Take it into a PDFSmartPtr.
     PDFStream* getContentsStream() const;
-    // Puts the drawing on the page. Throws, with the page unchanged, when states are still saved, when it was
-    // called before, and when the document has no such page.
+    // Puts the drawing on the page. Throws and leaves the page unchanged when states are still saved, when
+    // this function was called before, or when the document has no such page.
     enum Layer { IN_FRONT, BEHIND };
     void outputContents(Layer layer = IN_FRONT);
 

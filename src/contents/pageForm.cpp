@@ -1,6 +1,6 @@
-// The page's streams are decoded and joined into one. Resources of the same document are copied, or the form
-// would contain itself once it is placed on its own page; resources of other documents are fetched when
-// saving.
+// The page's streams are decoded and joined into one. The resources of a page of the same document are
+// copied: otherwise the form would contain itself as soon as it is placed on that page. The resources of a
+// page of another document are fetched when the document is saved.
 
 #include "contents/pageForm.h"
 
@@ -105,7 +105,8 @@ std::vector<std::uint8_t> PDFPageXObject::readContents() const {
 
     std::vector<std::uint8_t> content;
     std::size_t stored = 0;
-    // The place of each stream's text in `content`: a small file may name a large stream very often.
+    // The place of each stream's text in `content`. A small file may name a large stream very often, but the
+    // stream is decoded only once.
     std::map<const PDFStream*, std::pair<std::size_t, std::size_t>> known;
     for (const PDFStream* const stream : collector.streams) {
         stored += stream->bytes().size();

@@ -10,9 +10,9 @@ namespace PDF_Base {
 class PDFPage;
 
 // A page, often of another document, as an object to place with addTemplate(). It shows the page's media box,
-// without annotations and not turned by /Rotate; setBoundingBox() before the first placing narrows it. The
-// page stays as it is. Its document must stay open until the document that shows it is saved for the last
-// time.
+// without annotations and not turned by /Rotate. To show a smaller part, call setBoundingBox() before the
+// first placing. The page itself isn't changed. The page's document must stay open until the document that
+// shows the page is saved for the last time.
 class PDFCONTENT_EXPORT PDFPageXObject : public PDFTemplate {
 public:
     PDFPageXObject(PDFDocument* document, PDFPage* page);

@@ -21,7 +21,8 @@ public:
 
     bool hasBorders() const;  // whether some side has a visible border
     bool hasBorder(int sides) const { return border != UNDEFINED && (border & sides) == sides; }
-    // The width of the border at one side, where `width` is set for that side.
+    // Returns the width of the border at one side. `width` is the width that is set for this side; when it is
+    // -1, borderWidth counts. The result is 0 when the side has no border.
     float widthOf(Side side, float width) const;
 
     float llx;

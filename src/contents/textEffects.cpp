@@ -17,8 +17,8 @@ void ItalicSimulation::apply(const icu::UnicodeString&) {
     writer_.writeLine({a, b, c + slant * a, d + slant * b, x, y}, " Tm");
 }
 
-// Writes an upright text matrix that begins where the text ends. For a viewer, the line now begins there, so
-// the gap remembers how far away its true beginning is.
+// Writes an upright text matrix that begins where the text ends. A viewer now takes this place for the
+// beginning of the line, so gapX and gapY keep the distance from the true beginning.
 void ItalicSimulation::finish() {
     PDFContentByte::TextPosition& here = writer_.position_;
     here.move(here.shownX, here.shownY);

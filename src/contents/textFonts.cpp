@@ -12,12 +12,12 @@ namespace PDF_Base {
 namespace {
 
 constexpr char32_t noBreakSpace = 0xA0;
-// The regular weight isn't quite 400. A document keeps one font for each family and weight, and a font of
-// weight 400 that other code has made may not be embedded.
+// The regular weight is 401 and not 400. A document keeps one font for each family and weight, and other code
+// may have made the font of weight 400 without embedding it. The weight 401 gives a separate font.
 constexpr int regular = 401, bold = 600;
 
-// The plain letter for a form that it takes within a word, as in Arabic, or for another variant; 0 when there
-// is none.
+// Returns the plain letter for a special form of it, such as the form that an Arabic letter has within a
+// word. Returns 0 when there is no plain letter.
 char32_t plainForm(char32_t character) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* const forms = icu::Normalizer2::getNFKCInstance(error);
@@ -125,7 +125,7 @@ float TextFonts::widthOf(const icu::UnicodeString& text, float size, float charS
         Font& font = faces_[run.face].font;
         font.setSize(size);
         ruler.setFont(&font);
-        // The spacing behind the last character counts only when another one follows.
+        // The spacing behind the last character of a run counts only when another run follows.
         width += &run == &parts.back()
                      ? ruler.getEffectiveStringWidth(run.text)
                      : ruler.getEffectiveStringWidth(run.text + u' ') - ruler.getEffectiveStringWidth(u" ");

@@ -15,9 +15,9 @@ namespace PDF_Base {
 
 class PDFContentByte;
 
-// Finds a font for each character: the first font that has it among the family asked for, the user's usual
-// one, any installed font, and Helvetica. A character that no font has is shown as "?". Fonts are opened when
-// needed, and only those that text is shown with get into a document.
+// Finds a font for each character: the first font that has the character among the wanted family, the user's
+// usual font, any installed font, and Helvetica. A character that no font has is shown as "?". Fonts are
+// opened when needed, and a document gets only the fonts in which its text is shown.
 class PDFCONTENT_EXPORT TextFonts {
 public:
     // Weights are regular or bold: light faces are hard to read in a small field, and lack many letters.
@@ -28,7 +28,7 @@ public:
     // The width of a text in points, as show() writes it.
     float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);
 
-    // False when "?" stands for some character of the text.
+    // Returns false when some character of the text is shown as "?".
     bool haveAll(const icu::UnicodeString& text);
 
     // Writes the text; call it between beginText() and endText().

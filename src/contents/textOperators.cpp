@@ -1,5 +1,5 @@
-// The writer keeps track of the position of text as a viewer does: text that leans artificially needs a
-// matrix of its own, and the line must go on behind it.
+// The writer keeps track of the position of text as a viewer does. Artificially slanted text needs a matrix
+// of its own, and the line has to continue behind this text.
 
 #include <algorithm>
 #include <cmath>
@@ -215,7 +215,8 @@ void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view co
                         state_.scale / 100;
 }
 
-// Fonts for a text that the writer's own font can't show completely; null when it can. Blanks don't matter.
+// Returns other fonts for a text when the writer's own font lacks some of its characters. Returns null when
+// the font has them all, and for vertical text. Blanks don't count.
 TextFonts* PDFContentByte::otherFontsFor(const icu::UnicodeString& text) const {
     const Font* const own = state_.font;
     if (!own || !own->good() || own->getFontDetail() != state_.fontDetails || own->isVertical() ||

@@ -56,8 +56,8 @@ public:
     LxGzipOStreamBuf(const LxGzipOStreamBuf&) = delete;
     LxGzipOStreamBuf& operator=(const LxGzipOStreamBuf&) = delete;
 
-    // Completes the data, and the file if the path of one was given. False when anything has failed since the
-    // beginning.
+    // Completes the compressed data, and also the file when a path was given. Returns false when anything has
+    // failed since the beginning.
     [[nodiscard]] bool close();
 
 protected:

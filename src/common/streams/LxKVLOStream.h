@@ -15,9 +15,9 @@ namespace TrelCommon {
 
 // Takes text as UTF-16, two bytes for each unit, the lower byte first, and writes it to another stream in a
 // character set. Every line end becomes the chosen one. Characters that the character set lacks become "?" or
-// a geta mark. A U+0000 before a line end becomes a blank. A last surrogate or U+0000 waits for the text
-// behind it. When the target fails, this stream gets badbit. The destructor writes the rest but cannot report
-// a failure: call flush() before.
+// a geta mark. A U+0000 before a line end becomes a blank. When the text so far ends with the first half of a
+// surrogate pair or with U+0000, this unit is kept until more text comes. When the target fails, this stream
+// gets badbit. The destructor writes the rest but cannot report a failure: call flush() before.
 class TRELCOMMON_EXPORT LxKVLOStreamBuf : public std::streambuf {
 public:
     enum LF_CONVERT { CRLF = 1, CR = 2, LF = 3, LINE_SEPARATOR = 4, PARAGRAPH_SEPARATOR = 5 };

@@ -9,8 +9,8 @@
 #include "common/values/nameList.h"
 
 // How threads are kept apart: builtin names never change and are read without a lock. One lock guards the
-// pointer to the shared table and the content of every table. The process-wide lock isn't used for that,
-// since its holders make names, too.
+// pointer to the shared table and the content of every table. It isn't the process-wide lock, because threads
+// that hold the process-wide lock also make names.
 
 namespace TrelCommon {
 

@@ -22,8 +22,8 @@ public:
     // The namespace of the root element. These names stay valid until the process ends.
     static LxName getRootName(LxName& localName, std::istream& input);
     static LxName getRootName(LxName& localName, const UnicodeString& location);
-    // The namespace of the root element, but XSLT for a document of formatting objects that is a simplified
-    // stylesheet.
+    // Returns the namespace of the root element. For a document of formatting objects that is also a
+    // simplified stylesheet, returns the namespace of XSLT.
     static LxName getXSLStylesheetNamespace(LxName& localName, const UnicodeString& location);
 
     static LxName getPrefixFromQName(LxName qualifiedName);

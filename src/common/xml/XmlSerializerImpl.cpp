@@ -99,7 +99,7 @@ void XmlSerializerImpl::setOutput(const UnicodeString& fileName, const UnicodeSt
     useOutput(file_->stream(), encoding);
 }
 
-// False when a part of the output is missing.
+// Returns false when a part of the output could not be written.
 bool XmlSerializerImpl::closeOutput() {
     if (!output_) {
         return true;

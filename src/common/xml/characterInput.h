@@ -64,8 +64,9 @@ public:
         bool isParameter = false;
         bool operator==(const Entity&) const = default;
     };
-    // False when an entity may not be read: it is being read already, too many entities are open, or their
-    // texts have become far longer than the bytes that were read.
+    // Returns false when the entity may not be read, because it is being read already, because too many
+    // entities are open, or because the texts of entities have become far longer than the bytes that were
+    // read.
     bool canOpen(Entity entity, std::int32_t length) const;
     void openText(Entity entity, const UnicodeString& text);
     void openFile(Entity entity, std::unique_ptr<ByteInput> bytes, Place place);

@@ -134,8 +134,8 @@ void XmlParserImpl::readDoctype() {
             isIdRead = readExternalId(start, false, publicId, systemId);
         }
     }
-    // When the declaration has a quote too many, this ">" may belong to the root element, which would be lost
-    // without an error.
+    // A quote too many in the declaration can hide its ">". The ">" found here may then belong to the root
+    // element, and this element would be lost without an error.
     if (scanDeclaration(false) && isIdRead &&
         !isInternalSubset(std::u16string_view(text_).substr(tokenStart_))) {
         report(6156, u">");
@@ -149,8 +149,8 @@ void XmlParserImpl::readDoctype() {
     }
 }
 
-// Reads SYSTEM "address", or PUBLIC "name" "address". For an entity, all of this is added to the text; for a
-// DOCTYPE, only the blanks.
+// Reads SYSTEM "address", or PUBLIC "name" "address". Returns false when a part is missing. For an entity,
+// all that was read is added to the text; for a DOCTYPE, only the blanks are.
 bool XmlParserImpl::readExternalId(const UnicodeString& start, bool isEntity, UnicodeString& publicId,
                                    UnicodeString& systemId) {
     const UnicodeString& keyword = readName().toString();
@@ -190,7 +190,7 @@ bool XmlParserImpl::readExternalId(const UnicodeString& start, bool isEntity, Un
     return readId(systemId, 6169, start + u" SYSTEM|PUBLIC");
 }
 
-// True when the declaration ended with its ">".
+// Reads the rest of a declaration. Returns true when the declaration ended with its ">".
 bool XmlParserImpl::scanDeclaration(bool isSubset) {
     enum class Inside { markup, comment, instruction } inside = Inside::markup;
     std::size_t insideStart = 0;
@@ -273,7 +273,8 @@ void XmlParserImpl::readParameterReference(bool isSubset) {
     }
 }
 
-// True when the declaration was read with its ">".
+// Reads the declaration of an entity behind "<!ENTITY". Returns true when the declaration was read with its
+// ">".
 bool XmlParserImpl::readEntityDeclaration() {
     UnicodeString start = u"<!ENTITY";
     const auto requireBlanks = [&] {

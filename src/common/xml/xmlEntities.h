@@ -21,7 +21,7 @@ struct XmlEntities {
     Table parameter;
 };
 
-// Null when MathML has no such character entity. The result exists until the process ends.
+// Returns null when MathML has no such character entity. The result exists until the process ends.
 const XmlEntity* findMathMLEntity(const icu::UnicodeString& name);
 
 }  // namespace TrelCommon

@@ -4,8 +4,9 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/eventNames.h"
 
-// Errors have the codes from 6145 on; the two warnings have some more bits. A callback gets them as they are.
-// When they are thrown, the place in the document is added to the text, and warnings count as errors.
+// Errors have the codes from 6145 on. The codes of the two warnings also contain warningBits. A callback gets
+// the codes unchanged. Without a callback, errors and warnings are thrown: their text then also tells the
+// place in the document, and warningBits are removed.
 namespace TrelCommon {
 
 using icu::UnicodeString;

@@ -71,7 +71,7 @@ void XmlParserImpl::reset() {
     namespaces_.popAll();
     entities_.parameter.clear();
     entities_.general.clear();
-    // The text of "lt" and "amp" is read as markup once more.
+    // The texts of "lt" and "amp" are character references, because the text of an entity is read as markup.
     defineEntityReplacementText(LxName(u"lt"), u"&#60;");
     defineEntityReplacementText(LxName(u"amp"), u"&#38;");
     defineEntityReplacementText(LxName(u"gt"), u">");
@@ -208,8 +208,8 @@ UnicodeString XmlParserImpl::getAttributeValue(LxName namespaceUri, LxName name)
     if (event_ != START_TAG) {
         throwLibError(2052, valueSource, LxEmptyString::EMPTY_VALUE, LxEmptyString::EMPTY_VALUE);
     }
-    // The attribute's own namespace isn't compared: here the default namespace counts for attributes without
-    // a prefix.
+    // An attribute without a prefix is found under the default namespace here. Therefore the namespace of the
+    // prefix is compared, and not the namespace that is stored in the attribute.
     const auto found = std::find_if(attributes_.begin(), attributes_.end(), [&](const Attribute& attribute) {
         return attribute.name == name && getNamespace(attribute.prefix) == namespaceUri;
     });

@@ -15,8 +15,9 @@
 #include "platform/decodingCost.h"
 #include "platform/textEncoding.h"
 
-// Loading reads the whole input, empties the object, parses the input, and keeps its DER encoding as the sign
-// of a certificate that came from outside. Saving encodes in memory first, so that a failure writes nothing.
+// Loading reads the whole input, empties the object and parses the input. The DER encoding of the certificate
+// is kept, too: it marks a certificate that came from outside. Saving encodes in memory first, so that a
+// failure writes nothing.
 
 namespace PDF_DigSign {
 
@@ -54,7 +55,7 @@ std::optional<std::string> toUtf8(const char* narrow) {
     return text ? quillmark::encodeText(*text, "UTF-8", quillmark::Unmappable::refuse) : std::nullopt;
 }
 
-// False for a key whose private part stays in a store: a container made with it would lack the key.
+// Returns false for a key whose private part stays in a store: a container made with it would lack the key.
 bool canBeExported(const EVP_PKEY* key) {
     BIGNUM* exponent = nullptr;
     EVP_PKEY_get_bn_param(key, OSSL_PKEY_PARAM_RSA_D, &exponent);

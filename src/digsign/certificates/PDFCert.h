@@ -14,8 +14,9 @@ class PDFCertImpl;
 class PDFCertWinImpl;
 
 // An X.509 certificate, with its private key when that is known: loaded from a file, found in a store or made
-// on the spot. Copies are aliases: what is loaded into one is seen by all. To keep an old certificate when a
-// load fails, load into a fresh object and assign that.
+// by generate(). Copies share their content: a certificate that is loaded into one copy appears in all of
+// them. To keep the old certificate when a load fails, load into a new object and assign this object after
+// success.
 //
 // Without a certificate every question is answered by false, 0 or an empty text. Texts in and out are in the
 // encoding of the product's narrow texts. An object and its aliases must not be used by several threads at
@@ -40,7 +41,8 @@ public:
     [[nodiscard]] bool loadX509(std::istream& in, bool der);  // `der`: DER or PEM, otherwise only PEM
     [[nodiscard]] bool loadPkcs12(std::istream& in, const char* password);
 
-    // True only when everything has been written; nothing is written when the encoding fails.
+    // These functions return true only when everything has been written. They write nothing when the encoding
+    // fails.
     [[nodiscard]] bool saveX509(std::ostream& out, bool der) const;
     [[nodiscard]] bool savePkcs12(std::ostream& out, const char* password, const char* friendlyName) const;
 
@@ -58,13 +60,14 @@ public:
     // "+0900" behind it. Null and unreadable dates mean now.
     bool isValid(const char* date);
 
-    // Whether the certificate is not revoked. False also when that could not be found out: see getValid().
-    // All pointers may be null. `directoryServers` are LDAP servers, separated by commas. `chain` is searched
-    // for the authority that has certified the issuer: this authority may have certified other keys of the
-    // issuer, which may sign lists, too. The bits of `fetchFlags`: bit 0 forbids LDAP. Bit 1 says that `date`
-    // is that of a time stamp that this certificate signed: the certificate is judged as of now, but a later
-    // revocation without harm to the key doesn't count. Bit 2 says that lists of the cache don't count, but
-    // are replaced by newer ones.
+    // Returns true when the certificate is not revoked. Returns false when it is revoked, and also when that
+    // could not be found out: see getValid(). All pointers may be null. `directoryServers` are LDAP servers,
+    // separated by commas. `chain` is searched for the authority that has certified the issuer: this
+    // authority may have certified other keys of the issuer, which may sign lists, too. `fetchFlags` has
+    // three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp and that `date` is
+    // the date of this time stamp: the certificate is judged as of now, but a revocation after `date` doesn't
+    // count when the key wasn't harmed. Bit 2 says that the lists in the cache are not used, but replaced by
+    // newer ones.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 
@@ -79,12 +82,13 @@ public:
     // like.
     bool maySign() const;
 
-    // Finds the issuers among `extraCerts`, the other certificates of the PKCS#12 file that this one is from,
-    // and in the stores. Returns 0 when the chain is incomplete or has a member that isn't valid (or is
-    // revoked, if that is to be checked), 1 when it is complete, 2 when it also ends at a trusted root.
-    // `chain` receives what was found, this certificate first. Revocation is asked only below a trusted root;
-    // elsewhere it counts as unknown. When the certificate of an authority was revoked without harm to its
-    // key, another certificate for this key may take its place.
+    // Finds the issuers in the stores and among `extraCerts`, the other certificates of the PKCS#12 file that
+    // this certificate is from. `chain` receives this certificate first, and then the issuers that were
+    // found. Returns 0 when the chain is incomplete or one of its certificates isn't valid. With
+    // `checkRevocation`, a revoked certificate also gives 0. Returns 1 when the chain is complete, and 2 when
+    // it also ends at a trusted root. Revocation is checked only below a trusted root; elsewhere it counts as
+    // unknown. When the certificate of an authority was revoked without harm to its key, another certificate
+    // for this key may take its place.
     int getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                  const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                  int ocspNoNonce) const;

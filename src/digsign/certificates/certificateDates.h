@@ -11,8 +11,8 @@
 
 namespace PDF_DigSign {
 
-// The seconds from 1970 to a date, written as for PDFCert::isValid(). The current time when the text is null
-// or holds no date, and for dates before 1970.
+// Returns the seconds from 1970 to a date, which is written as for PDFCert::isValid(). Returns the current
+// time when the text is null or has no date, and for dates before 1970.
 PDFSIGNER_EXPORT std::int64_t instantOfDate(const char* date);
 
 // The date as it is stored, the year always with four digits. Empty for null.

@@ -25,7 +25,7 @@ class WorkBudget {
 public:
     bool isSpent() const { return left_ < 0; }
 
-    // False once the budget is spent.
+    // Returns false once the budget is spent.
     bool take(std::int64_t rounds) {
         left_ -= rounds;
         return !isSpent();

@@ -14,8 +14,8 @@ namespace PDF_DigSign {
 struct Pkcs12Bags {
     enum class State { open, locked, costly };
 
-    // The container itself says how much work its password and its keys cost, which may be hours. A container
-    // that would take more than a few seconds is `costly`.
+    // The container itself sets how much work it takes to check its password and to read its keys, which may
+    // be hours of work. A container that would take more than a few seconds is `costly`.
     Pkcs12Bags(PKCS12& container, const char* password);
 
     State state = State::locked;

@@ -31,7 +31,7 @@ struct Signer {
     X509* certificate;
 };
 
-// The key's first certificate, or a renewed one when the first can't sign any more.
+// Returns the key's first certificate, or another one when the first may not sign or isn't valid now.
 X509* certificateOf(const EVP_PKEY& key, const std::vector<quillmark::X509Owner>& certificates) {
     std::vector<X509*> own;
     for (const quillmark::X509Owner& certificate : certificates) {
@@ -95,8 +95,9 @@ bool haveSameEntries(const Signer& one, const Signer& other) {
            0;
 }
 
-// Whether one certificate may sign in place of the other: not when they name different organisations or
-// numbers. Somebody whose certificate from one company has expired doesn't sign for another company instead.
+// Whether one certificate may sign in place of the other. Both must have the same owner's name, and they must
+// not name different organisations or serial numbers. Somebody whose certificate from one company has expired
+// doesn't sign for another company instead.
 bool mayStandFor(const Signer& one, const Signer& other) {
     return comparableName(one.certificate) == comparableName(other.certificate) &&
            std::ranges::all_of(std::array{NID_organizationName, NID_serialNumber}, [&](int type) {
@@ -121,10 +122,11 @@ bool hasCertified(X509* authority, X509* certificate, const std::vector<quillmar
     return false;
 }
 
-// The key that signs. Some authorities give out several keys, for encryption, logging in and signatures, and
-// a backup holds the former keys, too: the first one signs, unless a better one belongs to the same person.
-// The key of an authority doesn't count beside keys of people whom it has certified. When the keys belong to
-// several people, none is chosen: the contract might bind the wrong one.
+// Returns the key that signs. One person may have several keys: some authorities give out separate keys for
+// encryption, logging in and signatures, and a backup also holds former keys. The first key signs, unless a
+// better one belongs to the same person. The key of an authority doesn't count beside the keys of people whom
+// it has certified. When the keys belong to several people, nothing is returned, because the contract might
+// bind the wrong person.
 std::optional<Signer> signerAmong(std::vector<Signer> signers,
                                   const std::vector<quillmark::X509Owner>& certificates) {
     const auto cannotSign = [](const Signer& signer) { return !maySign(*signer.certificate); };

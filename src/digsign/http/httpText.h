@@ -22,7 +22,7 @@ struct ReplyHead {
     std::size_t bodyStart = 0;
 };
 
-// The head of a reply; nothing while the empty line that ends the headers has not arrived.
+// Returns the head of a reply, or nothing while the empty line that ends the headers has not arrived.
 PDFSIGNER_EXPORT std::optional<ReplyHead> parseReplyHead(std::string_view reply);
 
 }  // namespace le

@@ -12,8 +12,8 @@
 // the platform's HTTP client (http, https, proxies, redirects), and a plain socket (http only) for servers
 // that the first one cannot talk to. For the project's own sources.
 //
-// The result 0 means success, a negative one failure; nothing is thrown. Header texts are lines joined by
-// "\r\n", without a final line break.
+// open() and request() return 0 for success and a negative number for a failure; they don't throw. Header
+// texts are lines joined by "\r\n", without a final line break.
 namespace le {
 
 using Bytes = std::vector<unsigned char>;
@@ -66,14 +66,15 @@ private:
     std::vector<quillmark::SocketAddress> addresses_;  // empty: not open
 };
 
-// Each of these functions does one whole exchange; true with a reply that is not empty.
+// Each of these functions sends one request. They return true when a reply came that is not empty.
 PDFSIGNER_EXPORT bool postByWinInet(const char* url, const std::string& headers, const Bytes& body,
                                     Bytes& response);
 PDFSIGNER_EXPORT bool postBySocket(const char* url, const std::string& headers, const Bytes& body,
                                    Bytes& response,
                                    const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
-// Does one exchange by the first transport that gets a reply; the second one is for servers that refuse the
-// first at once. `failure` receives an English sentence when neither gets a reply.
+// Sends one request by the platform's HTTP client. When that fails quickly, sends the request by a plain
+// socket. When the client fails, `failure` receives an English sentence with the reason, even if the socket
+// then gets a reply.
 bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
                         std::string* failure = nullptr,
                         const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
