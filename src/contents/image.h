@@ -36,8 +36,8 @@ public:
     void setDirectMask(const bool& on) { isDirectMask_ = on; }
     // Shows the picture only where another picture, the mask, is dark. The mask must have two colours. It is
     // also named in `resources`, which belong to the page on which the picture will be drawn. Returns false
-    // and changes nothing when the mask can't be read or has more colours. If the picture has transparency of
-    // its own, the mask has no effect.
+    // and changes nothing when the mask can't be read or has more colours. When transparency of the picture
+    // itself is shown, the mask has no effect.
     bool setImageMask(const char* path, PageResources* resources);
     bool setImageMask(std::istream& stream, PageResources* resources);
     PDFName getMaskName() const { return maskName_; }

@@ -45,8 +45,8 @@ bool hasAll(const BaseFont& font, const icu::UnicodeString& text) {
     return true;
 }
 
-// Writes codes of two bytes, without their byte-order mark. The mark still counts in the length of the first
-// line.
+// Returns codes of two bytes as hexadecimal text, without the byte-order mark in front of them. The first
+// line is shorter than the others by the length of this mark.
 std::string hexadecimal(std::string_view bytes) {
     constexpr std::size_t markLength = 2;
     constexpr std::size_t bytesInLine = 80;

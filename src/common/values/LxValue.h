@@ -58,7 +58,7 @@ public:
     icu::UnicodeString toString() const;
     operator icu::UnicodeString() const { return toString(); }
 
-    int getIntegerValue() const;                // a real number is rounded; 0 when it is no number
+    int getIntegerValue() const;                // a real number is rounded; 0 for values that are no number
     LxNameEnum getNameValue() const;            // none for other values
     LxColor getColorValue() const;              // black for other values
     LxNamedValueMap* getNamedValueMap() const;  // null for other values

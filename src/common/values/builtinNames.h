@@ -1,8 +1,8 @@
 #pragma once
 
-// The names that every process knows, separated by commas: a name's id is its place. Programs have these ids
-// built in, so no name may move. No name may be added at the end either, because the ids that follow belong
-// to names made at run time.
+// The names that every process knows, separated by commas. The id of a name is its position in the list.
+// Programs have these ids built in, so no name may move. The ids that follow the list belong to names made at
+// run time.
 namespace TrelCommon {
 
 // clang-format off

@@ -31,8 +31,8 @@ public:
     // Sets the encoding by its name. Returns false when `rules` demand that the name is reported as
     // unsupported. When the first bytes have shown UTF-16 or UTF-32, that encoding stays.
     bool setEncoding(const icu::UnicodeString& name, EncodingRules rules);
-    // Finds the encoding from the first bytes. Returns false when they are only the start of a byte-order
-    // mark.
+    // Finds the encoding from the first bytes. Returns false when the data begins with an incomplete
+    // byte-order mark.
     bool detectEncoding();
     const icu::UnicodeString& encodingName() const { return name_; }
 

@@ -31,7 +31,7 @@ struct Signer {
     X509* certificate;
 };
 
-// Returns the key's first certificate, or another one when the first may not sign or isn't valid now.
+// Returns the key's first certificate, or a better one when the first may not sign or isn't valid now.
 X509* certificateOf(const EVP_PKEY& key, const std::vector<quillmark::X509Owner>& certificates) {
     std::vector<X509*> own;
     for (const quillmark::X509Owner& certificate : certificates) {
