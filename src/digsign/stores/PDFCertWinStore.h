@@ -11,9 +11,10 @@ namespace PDF_DigSign {
 
 class PDFCertWinStoreImpl;
 
-// The user's certificate stores. `storeType`: 1 the address book, 2 the trusted roots (the system's among
-// them), any other the personal store. Certificates of the personal store come with a key that signs and
-// decrypts, when the store has it; the key itself never leaves the store. Every call reads the store anew.
+// The user's certificate stores. `storeType` is 1 for the address book, 2 for the trusted roots (also those
+// of the system), and any other number for the personal store. A certificate of the personal store can sign
+// and decrypt when the store has its key. The key itself never leaves the store. Every call reads the store
+// anew.
 class PDFSIGNER_EXPORT PDFCertWinStore {
 public:
     PDFCertWinStore();
@@ -32,13 +33,14 @@ public:
     bool getByHash(PDFCert& cert, const std::string& sha1Hex, int storeType);
     // Finds the certificates whose subject contains `name`, or all when it is empty. Returns their number.
     int getByName(std::vector<PDFCert>& certs, const std::u16string& name, int storeType);
-    // Lets the user choose in the dialog that the application brings; false without a dialog (see
-    // certificateDialogs.h).
+    // Lets the user choose a certificate in a dialog of the application (see certificateDialogs.h). Returns
+    // false when the application has no such dialog.
     bool getByDlg(PDFCert& cert, const std::u16string& title, const std::u16string& prompt, int hiddenColumns,
                   void* parentWindow, int storeType);
 
-    // Appends `cert` and its issuers, as far as the stores have them. 0: incomplete; 1: complete; 2:
-    // complete, and the last one is a trusted root. PDFCert::getChain() also judges dates and revocation.
+    // Appends `cert` and its issuers, as far as the stores have them. Returns 0 when the chain is incomplete,
+    // 1 when it is complete, and 2 when it also ends at a trusted root. PDFCert::getChain() also judges dates
+    // and revocation.
     int getCertChain(std::vector<PDFCert>& chain, PDFCert& cert);
     int isTrusted(PDFCert& cert, int storeType);  // 1 when the store has exactly this certificate, else 0
 

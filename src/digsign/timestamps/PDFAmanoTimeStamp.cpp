@@ -69,7 +69,8 @@ bool readInformation(const TokenBytes& token, AmanoInformation& information) {
     return canBeRead(token) && library.information(&record, &information) == 1;
 }
 
-// Lets the library fill a buffer; empty unless `isGood` accepts the result and the length fits.
+// Lets the library fill a buffer and returns the bytes. Returns no bytes when `isGood` refuses the result of
+// `call`, or when the length is impossible.
 template <typename Call, typename Test>
 TokenBytes filledBy(Call call, Test isGood) {
     TokenBytes bytes(largestVendorToken);

@@ -9,8 +9,8 @@
 #include "digsign/timestamps/vendorRecords.h"
 #include "digsign/timestamps/vendorTokens.h"
 
-// One stamp is one session with the service: digest, login, request, reply, logout. Whatever a library says
-// about lengths is checked against the buffer that it got.
+// One stamp is one session with the service: digest, login, request, reply, logout. Every length that the
+// library reports is checked against the size of the buffer.
 
 namespace PDF_DigSign {
 
@@ -62,7 +62,7 @@ TokenBytes requestToken(const unsigned char* digest) {
     return fits(tokenLength, sizeof token) ? TokenBytes(token, token + tokenLength) : TokenBytes();
 }
 
-// Needs the library: ask canBeRead() first.
+// Call canBeRead() first: this function works only when the library is loaded.
 bool decode(const TokenBytes& token, PfuTokenInformation& information, PfuError& error) {
     const PfuToken record{token.data(), static_cast<std::int32_t>(token.size()), 0};
     return library.decodeToken(&record, &information, &error) == 1;

@@ -44,8 +44,8 @@ PDFStdTimeStamp::PDFStdTimeStamp(const std::string& url, const std::string& user
     : TimeStamp(hashType), impl_(std::make_shared<PDFStdTimeStampImpl>(url, userId, password, hashType)) {
     quillmark::startCrypto();
 }
-// The base class is copied by assignment, which keeps the hash type. Its copy constructor doesn't: signatures
-// would then ask for digests of a size that LeImplementts() refuses.
+// The base class is copied by assignment, because its copy constructor loses the hash type: signatures would
+// then ask for digests of a size that LeImplementts() refuses.
 PDFStdTimeStamp::PDFStdTimeStamp(const PDFStdTimeStamp& other) : TimeStamp(), impl_(other.impl_) {
     TimeStamp::operator=(other);
 }

@@ -189,8 +189,8 @@ int parseTimeStampReply(const unsigned char* reply, std::size_t length, unsigned
 }
 
 bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
-    // A token that can't be judged passes, since the authority may use a kind of key that is unknown here.
-    // Without the authority's certificate nobody could ever judge it.
+    // A token without the authority's certificate is refused, because nobody could ever judge it. A token
+    // with a kind of key that is unknown here passes, because other programs may know this kind.
     const auto signedData = read(token);
     CMS_SignerInfo* const signer = signedData ? signedData->signerInfo() : nullptr;
     if (!signer ||

@@ -18,14 +18,14 @@ constexpr std::size_t largestTimeStampToken = 20480;
 std::array<unsigned char, 8> sentNonce(const std::vector<unsigned char>& nonce);
 
 // Asks a server for a token over a digest of 20 (SHA-1) or 64 bytes (SHA-512). `credentials` is Base64 or
-// null. Empty on any failure, which `failure` then tells as an English sentence.
+// null. On failure, the result is empty, and `failure` receives the reason as an English sentence.
 std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> digest,
                                                  std::vector<unsigned char> nonce, const char* address,
                                                  const char* credentials, std::string& failure);
 
-// Copies the token of a server's reply to `output` and gives its length. Failures: -1 the reply is no
-// SEQUENCE, -2 the status is malformed or not "granted", -3 the token exceeds the capacity, -9 the reply ends
-// before or in the token. Does not look into the token.
+// Copies the token of a server's reply to `output` and returns its length. Returns -1 when the reply is no
+// SEQUENCE, -2 when the status is malformed or not "granted", -3 when the token exceeds the capacity, and -9
+// when the reply ends before or in the token. The token itself isn't checked.
 PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
                                          unsigned char* output, std::size_t capacity);
 

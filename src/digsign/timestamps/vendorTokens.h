@@ -12,8 +12,8 @@ namespace PDF_DigSign {
 
 using TokenBytes = std::vector<unsigned char>;
 
-// Whether the service's library is there. It is loaded on first use and stays; a missing one is looked for
-// again each time.
+// Whether the service's library is there. The library is loaded at the first call and stays loaded. While it
+// is missing, every call looks for it again.
 PDFSIGNER_EXPORT bool bindPfuLibrary();
 PDFSIGNER_EXPORT bool bindAmanoLibrary();
 
@@ -21,8 +21,8 @@ PDFSIGNER_EXPORT bool bindAmanoLibrary();
 PDFSIGNER_EXPORT bool checkPfuToken(const TokenBytes& token, const TokenBytes& data);
 PDFSIGNER_EXPORT bool checkAmanoToken(const TokenBytes& token, const TokenBytes& data);
 
-// `text` receives the time. When the PFU library refuses the token, `text` is its message and the result
-// false.
+// `text` receives the time. When the PFU library refuses the token, `text` receives the library's message,
+// and the function returns false.
 PDFSIGNER_EXPORT bool getPfuTokenTime(const TokenBytes& token, std::string& text);
 PDFSIGNER_EXPORT bool getAmanoTokenTime(const TokenBytes& token, std::string& text);
 

@@ -43,7 +43,7 @@ bool isInformative(const ASN1_OCTET_STRING* qcStatements) {
         "0.4.0.1862.1.3",  // how long the authority keeps its records
         "0.4.0.1862.1.4",  // the key is in a secure device
         "0.4.0.1862.1.5",  // where the authority's terms can be read
-        "0.4.0.1862.1.6",  // whether it is for signatures, seals or web sites, which its usages tell, too
+        "0.4.0.1862.1.6",  // whether the certificate is for signatures, seals or web sites
         "0.4.0.1862.1.7",  // the country whose law counts
     };
     constexpr std::size_t mostBytes = 10'000;  // honest statements have a few hundred
@@ -108,7 +108,8 @@ struct Purposes {
     bool documents, timeStamps;
 };
 
-// The purposes that the certificate's extended key usage allows; both when the certificate has none.
+// The purposes that the certificate's extended key usage allows. A certificate without this extension allows
+// both purposes.
 Purposes purposesOf(const X509& certificate) {
     int critical = 0;
     const quillmark::CryptoOwner<EXTENDED_KEY_USAGE, EXTENDED_KEY_USAGE_free> usages(

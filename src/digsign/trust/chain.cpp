@@ -68,7 +68,8 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const Time
 }
 
 // Whether the way keeps to the policies that its authorities demand. Some authorities vouch only for
-// certificates that state one of their policies. Below all others, certificates needn't state any.
+// certificates that state one of their policies. Below other authorities, a certificate needn't state a
+// policy.
 bool meetsPolicies(const std::vector<Step>& way) {
     const quillmark::X509StackOwner chain(sk_X509_new_null());
     bool areConstrained = false;
@@ -117,8 +118,8 @@ public:
         }
     }
 
-    // Searches the best way to a root. With an instant, the way leads only through authorities that count
-    // then.
+    // Searches the best way to a root. When an instant is given, the way leads only through authorities that
+    // count at this instant.
     FoundChain find(X509& start, std::optional<std::int64_t> instant) {
         instant_ = instant;
         best_ = {};

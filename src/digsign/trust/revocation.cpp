@@ -155,8 +155,8 @@ struct IssuerLists {
             });
     }
 
-    // Asks the delta lists about a certificate that the complete list doesn't revoke. `useless`: the complete
-    // list comes from the cache, and there is a newer one.
+    // Asks the delta lists about a certificate that the complete list doesn't revoke. Returns `useless` when
+    // the complete list comes from the cache and there is a newer complete list.
     ListVerdict lookUpSince(const X509& certificate, const RevocationList& list,
                             const RevocationTime& time) const {
         bool isOld = false;
@@ -171,9 +171,9 @@ struct IssuerLists {
                                                : ListVerdict::notRevoked;
     }
 
-    // Whether the responder's own certificate isn't revoked. When it names no lists, it is looked up in the
-    // lists for the certificate in question. When no list can be fetched, somebody may be withholding it:
-    // then the responder's answer counts only if it isn't "good".
+    // Whether the responder's answer counts. The responder's own certificate must not be revoked. If this
+    // certificate names no lists, it is looked up in the lists for the certificate in question. When no list
+    // can be fetched, somebody may be withholding the list: then an answer "good" doesn't count.
     bool trust(const X509& responder, OcspAnswer answer, const RevocationSources& ofCertificate) const {
         const RevocationSources own = listsOf(responder, servers);
         const RevocationSources& lists = own.areNamed ? own : ofCertificate;
@@ -224,7 +224,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
             askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time, deputy);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists))) {
             source = fromOcsp;
-            if (answer == OcspAnswer::revokedOrUnknown) {  // lists in the cache may not know of it yet
+            if (answer == OcspAnswer::revokedOrUnknown) {  // lists in the cache may lack this revocation
                 std::ranges::for_each(lists.addresses, [&](const auto& address) { cache.expire(address); });
             }
             return answer == OcspAnswer::good;

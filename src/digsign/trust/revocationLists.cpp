@@ -83,7 +83,7 @@ std::string sequenceOf(const std::string& content) {
 }
 
 // Whether the issuer has signed this list, and may sign lists at all. This is checked before libcrypto
-// decodes the list: one that anybody has made could take a hundred times its size in memory.
+// decodes the list, because decoding a forged list could take a hundred times its size in memory.
 bool isSignedList(const std::string& der, const X509& issuer) {
     using quillmark::CryptoOwner;
     std::string_view rest = der;
@@ -208,7 +208,7 @@ std::string withoutEntries(std::string_view list, std::string_view& entries) {
     return sequenceOf(sequenceOf(others) + std::string(parts));
 }
 
-// Whether an entry that names an issuer is about certificates of this one.
+// Whether the entry names this issuer, so that it is about this issuer's certificates.
 bool isAboutIssuer(std::string_view entry, const X509_NAME& issuer) {
     const EntryOwner read = decoded(entry);
     const quillmark::CryptoOwner<GENERAL_NAMES, GENERAL_NAMES_free> names(static_cast<GENERAL_NAMES*>(

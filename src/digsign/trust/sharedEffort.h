@@ -28,9 +28,10 @@ struct SharedEffort {
     // The counts of this thread, on which a CertificateEffort must exist.
     static SharedEffort& current();
 
-    // Asks a server; empty when it gives no answer or no time is left. A server that didn't answer in time
-    // isn't asked again, nor is an address that gave nothing. No server gets so much of the common time that
-    // the next ones have none.
+    // Asks a server and returns its answer. The answer is empty when the server gives none or no time is
+    // left. A server that didn't answer in time isn't asked again. An address that gave an empty answer isn't
+    // asked again either. Each server gets only a part of the common time, so that some is left for the next
+    // servers.
     std::string ask(const std::string& address, quillmark::HttpLimits limits, const Exchange& exchange);
 
     const quillmark::OwnCertificates& ownCertificates();  // as they were at the first call

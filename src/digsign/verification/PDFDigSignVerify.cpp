@@ -27,8 +27,8 @@ bool isName(PDF_Base::PDFObject* object, std::string_view text) {
     return name && name->text() == text;
 }
 
-// The changes that the signature permits if it certifies the document, and whether it locks fields. No value
-// without /Reference, which most signatures lack.
+// The changes that the signature permits if it certifies the document, and whether it locks fields. There is
+// no value when the signature has no /Reference, as is the case for most signatures.
 std::optional<DocumentPermission> permissionOf(PDF_Base::PDFDocument& document, PDFAcroform& signature) {
     const auto* const references = objectAs<PDF_Base::PDFObjectArray>(signature.getContents("/Reference"));
     if (!references) {
