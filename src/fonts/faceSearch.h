@@ -19,8 +19,9 @@ struct FaceFile {
     bool isFixedWidth = false;
 };
 
-// The faces of the first of these families that is installed: the named one, one with the same metrics, or,
-// for the usual Japanese fonts of other systems, a Japanese font of the same kind. Names are UTF-8.
+// The faces of the named family. When this family isn't installed, the result is a family with the same
+// metrics. For the usual Japanese fonts of other systems, it may also be another Japanese font of the same
+// kind. Names are UTF-8.
 std::vector<FaceFile> findFaces(const std::string& family);
 
 // The faces of exactly this family.

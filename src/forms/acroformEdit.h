@@ -51,7 +51,8 @@ public:
     bool SetEncryptionTD(const PDF_Base::B_EncryptionTD& encryption);
     void protect(PdfCommon::Protection protection) { protection_ = std::move(protection); }
 
-    // Walk through the fields of a page, 0 for all pages, in the order of the form; null at the end.
+    // These two functions go through the fields of a page in the order of the form, and return null at the
+    // end. The page 0 stands for all pages.
     CBaseField* findFirstAcroform(int page);
     CBaseField* findNextAcroform();
     // Whether a field of any kind, or one above it, has this full name.
@@ -75,11 +76,11 @@ public:
     // The offset of this object in the last output; -1 when the object isn't there.
     std::int64_t getSignaturePos(PDF_Base::PDFIndirect* reference) const;
     // Signs the output whose signature dictionary begins at `offset`; without key or certificate it only
-    // completes the frame for a signature that is made elsewhere. When signing fails, it throws a
-    // std::exception and leaves the output as it was; when only the time stamp fails, this is a
-    // PDF_Base::Failure of the kind TIME_STAMP. A Failure of the kind UNSUPPORTED means that the signature
-    // was made, but isn't valid in this document, because it is damaged or contains another document: a whole
-    // output with compressed streams mends that.
+    // completes the frame for a signature that is made elsewhere. When signing fails, the function throws a
+    // std::exception and leaves the output as it was. The exception is a PDF_Base::Failure of the kind
+    // TIME_STAMP when only the time stamp failed. A Failure of the kind UNSUPPORTED is different: the
+    // signature was written, but isn't valid, because the document is damaged or contains another document.
+    // To mend that, write the whole document with compressed streams and sign this output.
     void PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                             CryptoHandle certificate, const PDF_Base::TimeStamp* timeStamp,
                             const CryptoHandle* chain, unsigned count, int digestKind);

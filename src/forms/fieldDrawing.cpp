@@ -65,7 +65,7 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
 // The part of a field's look that is drawn before the text, such as a border that no other entry describes.
 // Empty when this part shows nothing.
 std::string beforeText(const std::string& look) {
-    constexpr std::size_t longest = 1 << 12;  // thousands of fields may share it
+    constexpr std::size_t longest = 1 << 12;  // thousands of fields may share one look
     constexpr std::array<std::string_view, 11> paints = {"f",  "F", "f*", "S",  "s", "B",
                                                          "B*", "b", "b*", "Do", "sh"};
     const std::size_t end = look.find("/Tx BMC");

@@ -14,9 +14,9 @@ namespace PDF_Acroform {
 // signatures anew, and show nothing of them.
 PDFFORMS_EXPORT bool asksForDrawing(PDF_Base::PDFDocument& document);
 
-// Draws the text and choice fields of such a form from their values, and removes the request. Buttons keep
-// the looks that they have. If one of the values can't be written, for example because no installed font has
-// its letters, no field is drawn.
+// When asksForDrawing() is true, draws the text and choice fields from their values and removes
+// /NeedAppearances. Buttons keep the looks that they have. If one of the values can't be written, for example
+// because no installed font has its letters, no field is drawn.
 PDFFORMS_EXPORT void drawFields(PDF_Base::PDFDocument& document);
 
 }  // namespace PDF_Acroform

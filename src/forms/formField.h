@@ -135,7 +135,7 @@ public:
     // properties (a dictionary in PDF syntax) may be missing; names are given with their slash.
     void setSigKey(CryptoHandle certificate, const char* buildProperties, const char* type,
                    const char* filter, const char* subFilter);
-    // Makes the room larger if a signature of this size needs it.
+    // Makes the room for the signature larger if a signature of this size needs more.
     void setSignatureSize(std::size_t bytes);
     void setMCreateDate(const PDF_Base::B_DateDic& date);
     void setLocation(const PDF_Base::PDFString& location);

@@ -106,7 +106,8 @@ std::string contentOf(const PDFStream& stream, std::size_t limit) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Reads entries of a widget, of the fields above it, or of the form, which has them for all fields.
+// Reads an entry of a widget. When the widget lacks the entry, it is taken from the fields above the widget,
+// or else from the form.
 class ValueReader::Field {
 public:
     Field(PDFDictionary& widget, PDFDictionary* form, PDFDocument& document)

@@ -48,8 +48,8 @@ class ValueReader {
 public:
     explicit ValueReader(PDF_Base::PDFDocument& document);
 
-    // The value that a widget shows; nothing when the values of the document are longer than any that people
-    // fill in.
+    // The value that a widget shows; no value when the values of the document are together longer than any
+    // that people fill in.
     std::optional<ShownValue> read(PDF_Base::PDFDictionary& widget);
 
 private:

@@ -27,9 +27,9 @@ using namespace PDF_Base;
 
 namespace {
 
-// The name without characters that would end it or turn its direction where somebody reads it. Its length is
-// limited, because a stranger's certificate may hold a whole book, for which every installed font would be
-// searched.
+// The name without control characters, which could hide a part of the name or reverse its direction. The
+// length is limited, because a stranger's certificate may hold a very long name, and every installed font
+// would be searched for its characters.
 std::u16string toText(const icu::UnicodeString& name) {
     constexpr std::int32_t longestName = 1000;
     return quillmark::printableText(

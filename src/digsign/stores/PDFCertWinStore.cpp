@@ -55,7 +55,7 @@ bool PDFCertWinStore::addPfx(std::istream& pfx, const std::u16string& password, 
         (content.key && (!content.certificate || EVP_PKEY_get_base_id(content.key.get()) != EVP_PKEY_RSA))) {
         return false;
     }
-    // The user's own certificate comes last, as the one to return.
+    // The user's own certificate is added last, because the caller gets the last certificate.
     const KeyStore store(StoreKind::personal);
     const X509* last = nullptr;
     for (int index = 0; index < sk_X509_num(content.others.get()); ++index) {

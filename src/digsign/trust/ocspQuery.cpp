@@ -94,8 +94,8 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
            isValidAt(*signer, std::time(nullptr)) && isStrong(*signer) && isSignedBy(*signer, *issuer);
 }
 
-// Whether the answer says nothing about the date. A new answer may repeat old knowledge, which can't tell
-// what happened later. An answer that claims to be from the future isn't believed.
+// Whether the answer can't be used for this date. An answer that claims to be from the future isn't believed.
+// An answer that has expired can't tell what happened after it was made, so it counts only for earlier dates.
 bool isOfAnotherTime(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALIZEDTIME* nextUpdate,
                      std::optional<std::int64_t> date) {
     const auto made = quillmark::secondsOfAsn1(thisUpdate), end = quillmark::secondsOfAsn1(nextUpdate);

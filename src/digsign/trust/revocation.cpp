@@ -16,10 +16,10 @@
 #include "platform/asn1Values.h"
 #include "platform/textEncoding.h"
 
-// The OCSP responders are asked first, one after the other, then the CRL addresses, until one gives an answer
-// that the issuer stands for. Everything else means "could not be checked", never "not revoked". Only a delta
-// list may be missing: a complete list holds until its end, and many authorities name an address for delta
-// lists that nobody outside can reach.
+// The OCSP responders are asked first, one after the other, then the CRL addresses, until one of them gives
+// an answer that is signed on behalf of the issuer. Without such an answer, the result is "could not be
+// checked", never "not revoked". Only a delta list may be missing: a complete list holds until its end, and
+// many authorities name an address for delta lists that nobody outside can reach.
 
 namespace PDF_DigSign {
 

@@ -162,8 +162,8 @@ bool remembers(const X509_CRL& list, const X509& certificate) {
     return seconds && *seconds <= *end;
 }
 
-// Whether the certificate names the address of this part. Each part of a list that is split over several
-// addresses states its own.
+// Whether the certificate names the address of this part of a list. A list may be split into parts, each of
+// which states its own address.
 bool isPartFor(const X509& certificate, const DIST_POINT_NAME& part) {
     const DistributionPointsOwner points(static_cast<CRL_DIST_POINTS*>(
         X509_get_ext_d2i(&certificate, NID_crl_distribution_points, nullptr, nullptr)));
@@ -408,7 +408,8 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date &&
                                                    X509_cmp_current_time(X509_get0_notAfter(&issuer)) < 0);
-    // A list that was signed in advance can't know what is revoked until its time comes.
+    // A list with a date in the future was signed in advance: it can't know what will be revoked before that
+    // date.
     if (!made || *made > std::time(nullptr) + clockTolerance || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }

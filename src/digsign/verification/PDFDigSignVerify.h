@@ -19,10 +19,10 @@ class PDFDigSignVerifyImpl;
 // Examines one signature field of an open document: whether its signature is sound, what it covers, who made
 // it, when, and what its time stamp is worth. Whether the certificates are to be trusted is not decided here.
 //
-// Copies share their content: a parse() through one is seen by all. To keep the results of one field while
-// reading the next, take a new object for each. Document and field are borrowed and must outlive it; nobody
-// else may read the document's source at the same time. Nothing throws; before a successful parse() every
-// question is answered by false, 0, null or an empty text.
+// Copies share their content: when parse() is called on one copy, all copies have the new field. Use a new
+// object for each field whose results you want to keep. The document and the field must outlive the object,
+// and nobody else may read the document's source at the same time. Only a lack of memory throws an exception.
+// Before a successful parse(), all functions return false, 0, null or an empty text.
 class PDFSIGNER_EXPORT PDFDigSignVerify {
 public:
     PDFDigSignVerify();
@@ -54,14 +54,15 @@ public:
     std::string getSignedDate() const;  // YYYYMMDDHHMMSSZ, as the signer's computer had it
     // Appends the certificates that the signature carries, the signer's own first.
     bool getCerts(std::vector<PDFCert>& certificates) const;
-    // False when the signature neither certifies the document nor locks fields. `permission` is 0 when it
-    // doesn't certify.
+    // False when the signature neither certifies the document nor locks fields. `permission` becomes 0 when
+    // the signature only locks fields.
     bool getPermission(PDF_Acroform::PL_VerifyDocPerm& permission, bool& locksFields) const;
 
     // Whether the signature has a time stamp, or is one itself.
     bool getHasTimeStamp() const;
-    // The verdict on the time stamp: 0 valid; 1 not valid, or not made by a time-stamping authority; 2 made
-    // for another signature; 3 could not be checked.
+    // Returns 0 when the time stamp is valid, 1 when it isn't valid or wasn't made by a time-stamping
+    // authority, 2 when it was made for another signature, and 3 when it could not be checked or there is
+    // none.
     [[nodiscard]] int verifyTimeStamp() const;
     [[nodiscard]] bool getTimeStampToken(std::ostream& out) const;
     std::string getTimeStampDate() const;

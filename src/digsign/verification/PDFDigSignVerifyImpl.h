@@ -43,8 +43,8 @@ struct ParsedSignature {
     PDF_Base::SignatureVerdict judge() const;
 };
 
-// Appends the certificates that a SignedData carries, the signer's first. `judge` finds out which one that
-// is, and is called only when there are several.
+// Appends the certificates that a SignedData carries, the signer's first. When there are several
+// certificates, `judge` is called to find out which one is the signer's.
 bool appendCertificates(const PDF_Base::SignedData& data, const std::function<void()>& judge,
                         std::vector<PDFCert>& certificates);
 

@@ -12,10 +12,11 @@ class PDFDocument;
 namespace PDF_DigSign {
 
 // The states that a document's file went through. Each save that was appended ends with an end-of-file
-// marker, so the file up to a marker is what there was at that time. Holds a copy of the file.
+// marker, so the bytes up to a marker are the whole file as it was after that save. The object holds a copy
+// of the file.
 //
-// Only "%%EOF" with CR LF counts, wherever it stands. So this doesn't tell whether a document was changed
-// after signing: PDFDigSignVerify::coversWholeInput() does.
+// Every "%%EOF" that is followed by CR LF counts as a marker, and no other one. So the revisions don't tell
+// whether a document was changed after signing: call PDFDigSignVerify::coversWholeInput() for that.
 class PDFSIGNER_EXPORT PDFDigSignVersion {
 public:
     // A source that cannot be sought, or has more than 2 GB, has no revisions.
@@ -24,7 +25,8 @@ public:
     // The last revision; -1 when there is none.
     int getMaxNum() const { return static_cast<int>(ends_.size()) - 1; }
     std::vector<int> getEnds() const { return ends_; }  // the lengths of the revisions
-    // Revisions count from 0, the oldest. False when there is none of this number or writing fails.
+    // Writes a revision. The oldest one has the index 0. Returns false when there is no such revision or
+    // writing fails.
     bool getPdf(int index, std::ostream& out);
 
 private:

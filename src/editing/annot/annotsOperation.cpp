@@ -1,5 +1,5 @@
-// A set call first finds out all that can fail: the picture, the file, the rectangle. Then it writes the
-// entries, and last a new annotation joins its page.
+// A set call first prepares everything that can fail: the picture, the file and the rectangle. Then it writes
+// the entries. At the end, it adds a new annotation to its page.
 
 #include "editing/annot/annotsOperation.h"
 

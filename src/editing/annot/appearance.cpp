@@ -1,5 +1,5 @@
-// An appearance is a chain of forms: an opacity, when there is one, around a transparency group, around the
-// drawing.
+// An appearance is a chain of forms. The innermost form is the drawing. A transparency group is around it,
+// and around the group is a form with the opacity, if there is one.
 
 #include "editing/annot/appearance.h"
 

@@ -46,8 +46,8 @@ std::string subtypeName(const std::string& subtype) {
     return name;
 }
 
-// A compressed stream with the content of the source; null when the source ends before its announced length,
-// or fails.
+// A compressed stream with the content of the source; null when the source fails or has fewer bytes than
+// announced.
 PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t length) {
     source.clear();
     source.seekg(0);

@@ -16,8 +16,8 @@ AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geom
 
 struct BaseChange {
     bool isNew = false;  // the annotation is new, or becomes one of another kind
-    // The size of the picture, whose proportions give a rectangle its height when its size changes; 0 without
-    // a picture.
+    // The size of the picture; 0 when there is none. When the size of the rectangle changes, its height
+    // follows from the proportions of the picture.
     float pictureWidth = 0;
     float pictureHeight = 0;
 };

@@ -14,7 +14,8 @@ namespace PLEXO_ENCRYPT {
 // Conversions between the records that callers of the editing libraries use, and the values with which
 // documents are opened and written.
 
-// The key for a password. A null password means none; with the length 0 the text ends at its first zero.
+// The key for a password. A null pointer means that there is no password. When the length is 0, the password
+// ends at its first zero byte.
 PDFGUARD_EXPORT PDF_Base::DocumentKey keyOf(const unsigned char* password, unsigned length);
 
 // Opens a document from a stream or path; throws a B_PlexaErr when the source can't be read. Null when the
@@ -43,16 +44,17 @@ PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::Encryptio
 
 PDFGUARD_EXPORT PdfCommon::Protection protectionFor(const PdfCommon::EncryptOptionTD& request,
                                                     bool arePermissionsReady = false);
-// Puts the passwords of the document that are to be kept into the request. False when one isn't known.
+// Copies the passwords that the request wants to keep from the document into the request. Returns false when
+// one of these passwords isn't known.
 PDFGUARD_EXPORT bool keepPasswords(PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
 
-// The base URI in a record. No value when it has no text, or when its text is said to be hexadecimal and
-// isn't.
+// The base URI in a record. There is no value when the record has no text, or when the record says that its
+// text is hexadecimal and this is wrong.
 PDFGUARD_EXPORT std::optional<std::string> baseUriOf(const PdfCommon::URIEntry& entry);
-// Puts the bytes in front of the output's header. False, with nothing changed, when there are none, or when
-// readers wouldn't find the header behind them.
+// Puts the bytes in front of the output's header. Returns false and changes nothing when `bytes` is empty, or
+// when readers wouldn't find the header behind these bytes.
 PDFGUARD_EXPORT bool setPreamble(PDF_Base::OutputRequest& request, const std::string& bytes);
-// Whether the record asks for anything: one of its flags is set, or its mode is a known one.
+// Whether the record asks for anything: at least one flag is set, or the mode is a known number.
 PDFGUARD_EXPORT bool saysAnything(const PdfCommon::ViewPreference& preference);
 
 }  // namespace PLEXO_ENCRYPT

@@ -24,8 +24,8 @@ namespace PLEXO_ENCRYPT {
 // object or a copy lives.
 class PDFGUARD_EXPORT CPDFEncryptFile {
 public:
-    // A null password opens without one. Throws PDF_Base::B_PlexaErr when the source fails; any other source
-    // that doesn't open leaves an object without document.
+    // A null pointer means that there is no password. Throws PDF_Base::B_PlexaErr when the source can't be
+    // read. When the source is no document that can be opened, the new object has no document.
     CPDFEncryptFile(const char* path, const unsigned char* password, unsigned int length);
     CPDFEncryptFile(std::istream& source, const unsigned char* password, unsigned int length);
     // Open a document that is encrypted for certificates, with the key and certificate of a recipient.
@@ -36,9 +36,11 @@ public:
 
     // --- the source. The functions return false, 0 or null when there is no document.
 
-    // The document, which belongs to this object and its copies. Null also when it needs another password.
+    // The document, which belongs to this object and its copies. The result is also null when the document
+    // needs another password.
     PDF_Base::PDFDocument* getDocument() const;
-    // Which password opened the document. Nothing else is known of a document that needs another password.
+    // Which password opened the document. This is the only function that tells anything about a document that
+    // needs another password.
     PdfCommon::PassWordTypeOU SetSourcePassword() const;
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
     bool GetSourInfoDic(PdfCommon::PdfInfoDic& information) const;
@@ -59,8 +61,8 @@ public:
 
     // --- settings for the output
 
-    // Sets title, author and the like. A date that is all zeros, or that of a new record, leaves the date of
-    // the source.
+    // Sets title, author and the like. The source keeps its date when a date in the record is all zeros or
+    // was never set.
     void SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
@@ -72,9 +74,9 @@ public:
     const char* GetPDFVersion() const;
     bool setPDFUserInfo(const std::string& bytes);
 
-    // Replaces the protection. Returns whether the output will be encrypted; without passwords it isn't when
-    // all rights are granted. An owner's password that equals the user's is dropped. The certificates of
-    // recipients must stay valid until the last output.
+    // Replaces the protection. Returns whether the output will be encrypted. It stays plain when there are no
+    // passwords and all rights are granted. An owner's password that equals the user's is dropped. The
+    // certificates of recipients must stay valid until the last output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     // Replaces the protection, too. From then on, SetDestEncryptOption() takes permissions as ready values of
     // /P.

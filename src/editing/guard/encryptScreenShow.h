@@ -17,7 +17,8 @@ namespace PLEXO_ENCRYPT {
 // stay open as long as the object or a copy lives.
 class PDFGUARD_EXPORT CPDFEncryptScreenShow {
 public:
-    // A null password opens without one. Throws PDF_Base::B_PlexaErr when the source fails.
+    // A null pointer means that there is no password. Throws PDF_Base::B_PlexaErr when the source can't be
+    // read.
     CPDFEncryptScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFEncryptScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
     // Open a document that is encrypted for certificates, with the key and certificate of a recipient.

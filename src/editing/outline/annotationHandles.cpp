@@ -117,7 +117,7 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
         }
         if (const PDFIndirect* const reference = (*it)->getIndirect()) {
             const auto replies = repliesTo(reference->getReference());
-            // The first reply is taken first, because a page finds its first annotations soonest.
+            // The first reply is erased first, because the search on the page starts at the first annotation.
             unwanted.insert(unwanted.end(), replies.rbegin(), replies.rend());
         }
         const auto handle = handles_.find(next.get());

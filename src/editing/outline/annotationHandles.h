@@ -22,8 +22,8 @@ public:
     CAnnotsOperation& create(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findFirst(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findNext(PDF_Base::PDFDocument& document);
-    // Erases all replies, too. For a reply that was erased in this way, the first call returns true as well:
-    // a caller may have a list of annotations to erase.
+    // Erases the annotation and all replies to it. A caller may have a list of annotations to erase that also
+    // holds these replies: so the first later call for such a reply returns true, too.
     bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);
     bool eraseAll(PDF_Base::PDFPage& page);
     void forgetAll();  // ends all operations, when the document is closed
@@ -37,7 +37,8 @@ private:
     Replies repliesTo(const PDF_Base::IndirectObj& note);
 
     std::shared_ptr<CAnnotsOperation> none_ = std::make_shared<CAnnotsOperation>();
-    // The operations by the dictionary of their annotation, which they keep alive until they are ended.
+    // The operations by the dictionary of their annotation. Each operation keeps its dictionary alive until
+    // the operation is ended.
     std::unordered_map<const PDF_Base::PDFDictionary*, std::shared_ptr<CAnnotsOperation>> handles_;
     std::vector<std::shared_ptr<CAnnotsOperation>> forgotten_;
 

@@ -16,11 +16,11 @@ namespace PDFOLAnnotsEdit {
 // stream must stay open as long as the object or a copy lives.
 class PDFOUTLINE_EXPORT CPDFOLEditScreenShow {
 public:
-    // A null password opens without one.
+    // A null pointer means that there is no password.
     CPDFOLEditScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFOLEditScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
 
-    // False when there is no document. `info.page` is 0 when the document doesn't say.
+    // False when there is no document. `info.page` is 0 when the document names no page to open at.
     bool GetScreenInfo(PdfCommon::ScreenInfoTD& info) const;
 
 private:

@@ -48,7 +48,8 @@ enum PDFSTATE : int {
 // Copies edit the same document. When no document is open, getters give false or 0 and nothing is written.
 class PDFOUTLINE_EXPORT CPdfOLAnnotsEdit {
 public:
-    // A null password opens without one. The stream must stay open as long as the editor or a copy lives.
+    // A null pointer means that there is no password. The stream must stay open as long as the editor or a
+    // copy lives.
     CPdfOLAnnotsEdit(std::istream& source, PDFSTATE& status, const unsigned char* password,
                      unsigned int length);
     CPdfOLAnnotsEdit(const char* path, PDFSTATE& status, const unsigned char* password, unsigned int length);
@@ -93,7 +94,8 @@ public:
     // Whether the annotation can be changed. A change doesn't need this call.
     bool modifyAnnot(CAnnotsOperation& operation, int page);
     [[nodiscard]] bool deleteAnnot(CAnnotsOperation& operation, int page);
-    // Form fields and other kinds of annotations stay. A number that no page has means all pages.
+    // Form fields and other kinds of annotations stay. When no page has the number `page`, the annotations of
+    // all pages are deleted.
     bool deleteAllAnnots(const int& page);
 
     // Writes the attached file. False when there is none, when it is damaged, or when the output fails; the

@@ -42,10 +42,11 @@ public:
     // Scales the page with everything that is on it.
     [[nodiscard]] bool setPageSize(int page, float width, float height);
     // Turns the page clockwise. `rotation` is a number of quarter turns, 0 to 3, or a multiple of 90 degrees.
-    // A relative rotation is added to the present one; otherwise it takes its place.
+    // When `isRelative` is true, this rotation is added to the present one. Otherwise it replaces the present
+    // one.
     [[nodiscard]] bool setPageRotation(int page, int rotation, bool isRelative);
-    // Inserts a page in front of page `page`; the page count + 1 puts it behind all others. Width and height
-    // are those before turning.
+    // Inserts an empty page in front of the page with the number `page`. To add it at the end, give the
+    // number of pages + 1. `width` and `height` are the size before the page is turned.
     [[nodiscard]] bool insertBlankPage(int page, float width, float height, int rotation);
     [[nodiscard]] bool deletePage(const unsigned& page);  // false for the only page
 

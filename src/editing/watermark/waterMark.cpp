@@ -1,5 +1,6 @@
 // InitPDF() opens the document and the mark. The first output draws the mark into one form and places this
-// form on the pages. All pages are measured before, so that none changes when one of them has no room.
+// form on the pages. All pages are measured first: when one page has no room for the mark, no page is
+// changed.
 
 #include "editing/watermark/waterMark.h"
 
