@@ -59,8 +59,8 @@ struct FS_FONTSIGNATURE {
 };
 
 // One installed font, opened by family, weight and slant. It gives names, metrics and glyphs, and font
-// programs to embed. The 14 standard fonts need no file. Characters are whole ones, also beyond U+FFFF. Only
-// one thread at a time may use an object.
+// programs to embed. The 14 standard fonts need no file. A character is a whole code point, also beyond
+// U+FFFF. Only one thread at a time may use an object.
 class QMFONT_EXPORT CFS_FontInfo {
 public:
     CFS_FontInfo();
@@ -104,7 +104,7 @@ public:
     std::uint16_t codeOfGlyph(std::uint16_t glyph) const;
 
     // Makes a font program with these glyphs: a TrueType file in which they keep their indices, or the CFF
-    // table alone. Throws a std::runtime_error when it can't be made.
+    // table alone. Throws a std::runtime_error when the font program can't be made.
     std::vector<std::uint8_t> FS_GetTrueTypeEmbInfo(std::span<const std::uint16_t> glyphs) const;
 
 private:

@@ -24,10 +24,10 @@ enum PDFSTATE : std::int32_t {
     FORM_NEEDS_KEY = 1004,       // no key was given, or a wrong one
 };
 
-// A PDF document whose form is read and changed, above all to sign it: createNewAcroform() or
-// findSignature(), then CSigField::setSigKey() and the like, PDFAcroformOutput() and, over the bytes written,
-// getSignaturePos() and PDFSignatureOutput(). An open document gets one signature: open its output to sign
-// the next field.
+// Reads and changes the form of a PDF document, above all to sign the document. To sign, call
+// createNewAcroform() or findSignature(), then CSigField::setSigKey() and the other setters, then
+// PDFAcroformOutput(). Then give the written bytes to PDFSignatureOutput(), with the offset from
+// getSignaturePos(). An open document gets only one signature: open the output to sign the next field.
 //
 // The object owns the document and all fields that it hands out. The source must stay open and unchanged as
 // long as the object lives.

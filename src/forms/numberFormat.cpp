@@ -136,8 +136,8 @@ std::optional<std::u16string> formattedValue(const std::u16string& value, std::u
     if (!decimals || !style || *style >= styles) {
         return std::nullopt;
     }
-    // Some programs store a number as people write it. There, "1,234" is more than a thousand, and so is
-    // "1.234" where the comma stands before the decimals.
+    // Some programs store a number as people write it. Then "1,234" may mean more than a thousand. So may
+    // "1.234" when the script writes a comma before the decimals.
     const bool mayBeThousands = number->decimals.size() == 3 && !number->whole.empty() &&
                                 number->whole.size() <= 3 && number->whole[0] != u'0';
     if (hasDecimalComma(*style) ? mayBeThousands && value.find(u'.') != value.npos

@@ -63,8 +63,8 @@ private:
 
     PDF_Base::PDFDocument& document_;
     PDF_Base::PDFDictionary* form_;
-    std::int64_t left_ = std::int64_t{1} << 22;  // characters and rows: thousands of fields may share them
-    std::int64_t looksLeft_ = std::int64_t{1} << 24;  // bytes of looks; those beyond are drawn anew
+    std::int64_t left_ = std::int64_t{1} << 22;       // how many characters and rows may still be read
+    std::int64_t looksLeft_ = std::int64_t{1} << 24;  // how many bytes of looks may still be read
 };
 
 }  // namespace PDF_Acroform

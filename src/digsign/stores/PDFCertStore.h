@@ -8,7 +8,7 @@ namespace PDF_DigSign {
 
 class PDFCertStoreImpl;
 
-// A store of the application's own. It has no content yet; PDFCertWinStore holds the user's certificates.
+// A certificate store that is always empty. Use PDFCertWinStore for the user's certificates.
 class PDFSIGNER_EXPORT PDFCertStore {
 public:
     PDFCertStore();

@@ -24,7 +24,7 @@ public:
     bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                        const std::vector<unsigned char>& digest,
                        const std::vector<unsigned char>& nonce) const override;
-    std::string failure() const override;  // tells only that the library is missing
+    std::string failure() const override;  // empty unless the library is missing
     virtual ~PDFAmanoTimeStamp();
 
     PDFAmanoTimeStampImpl* getAmanoTimeStampImpl() const;

@@ -29,7 +29,7 @@ public:
                        const std::vector<unsigned char>& digest,
                        const std::vector<unsigned char>& nonce) const override;
     std::string failure() const override;
-    std::string warning() const override;  // finds out without asking a server
+    std::string warning() const override;  // about the last token; no server is asked
     virtual ~PDFStdTimeStamp();
 
     std::vector<PDFCert> certificates() const;  // the certificates in the last token, the authority's first

@@ -38,7 +38,7 @@ constexpr unsigned char sha512Request[] = {0x30, 0x61, 2,    1,    1,    0x30, 0
 
 enum class LengthState { good, malformed, endsEarly };
 
-// Takes a definite length of up to four bytes from the front.
+// Reads a definite length of up to four bytes at the start of `rest`, and removes it from there.
 LengthState takeLength(Span& rest, std::size_t& length) {
     if (rest.empty()) {
         return LengthState::endsEarly;

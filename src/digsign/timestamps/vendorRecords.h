@@ -4,8 +4,9 @@
 #include <cstdint>
 
 // The functions of the client libraries of the two commercial time-stamp services, and their parameters: C
-// structures with native pointers. `reserved` parts belong to the libraries: we hand them over zeroed, and
-// they are generous, since a library may fill more than it documents. Texts end with a zero character.
+// structures with native pointers. The `reserved` parts belong to the libraries, and we fill them with zeros.
+// They are large, because a library may write more than its documentation says. Texts end with a zero
+// character.
 extern "C" {
 
 // --- PFU, "tslib": functions return 0 on failure, except where noted ---

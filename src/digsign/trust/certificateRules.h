@@ -10,8 +10,8 @@ namespace PDF_DigSign {
 // stamps sign only when they say that they are for documents or mail as well.
 bool maySign(const X509& certificate);
 
-// Whether the purposes of an authority include that of a certificate below it. Otherwise an authority that is
-// only trusted with servers could make signers and time stamps of its choice.
+// Whether the purposes of an authority include that of a certificate below it. Without this rule, an
+// authority that is trusted only for servers could also certify signers and time-stamping authorities.
 bool mayIssueFor(const X509& issuer, const X509& certificate);
 
 // False when the key is so weak that others can sign with it, and when the certificate makes a demand that we

@@ -87,7 +87,7 @@ bool meetsPolicies(const std::vector<Step>& way) {
     if (!areConstrained) {
         return true;
     }
-    // libcrypto sorts all policies anew for each of them. The policies of an honest chain have a few
+    // libcrypto sorts all policies again for each policy. The policies of an honest chain have a few
     // kilobytes.
     constexpr std::int64_t largestPolicies = 32'000;
     if (size > largestPolicies) {
@@ -161,8 +161,8 @@ private:
                (instant < now && isValidAt(issuer, now) && isSelfIssued(&issuer) && roots_.contains(issuer));
     }
 
-    // Whether the certificate belongs to an authority. Intermediate authorities have to say so; old roots
-    // don't.
+    // Whether the certificate belongs to an authority. The certificate of an intermediate authority has to
+    // say so. That of an old root needn't.
     bool isAuthority(X509* certificate) const {
         constexpr int byConstraints = 1;
         const int kind = X509_check_ca(certificate);
@@ -185,7 +185,7 @@ private:
                 return X509_cmp(issuer.get(), PDFCertImpl::of(avoided).certificate.get()) == 0;
             });
         }
-        std::stable_partition(  // clang 14 can't compile the one of std::ranges
+        std::stable_partition(  // clang 14 can't compile std::ranges::stable_partition
             issuers.begin(), issuers.end(),
             [](const X509Owner& issuer) { return isSelfIssued(issuer.get()); });
         return issuers;
@@ -204,7 +204,8 @@ private:
         keep(way, verdict > 0 && meetsPolicies(way) ? verdict : 0);
     }
 
-    // Keeps this way if it is the best so far: the first with the best verdict, or else the longest.
+    // Keeps this way if it is better than the best one so far: it has a better verdict, or both end at no
+    // root and this one is longer.
     void keep(const std::vector<Step>& way, int verdict) {
         if (verdict > best_.verdict || (best_.verdict == 0 && way.size() > best_.members.size())) {
             best_.verdict = verdict;
@@ -215,7 +216,8 @@ private:
         }
     }
 
-    // The next certificate that has issued the last one; null when there is none, or no time to look for it.
+    // The next candidate that has issued the last certificate of the way; null when there is none or the time
+    // is over.
     X509* nextIssuer(std::vector<Step>& way) {
         Step& last = way.back();
         while (way.size() < longestChain && last.next < last.issuers.size()) {
@@ -318,7 +320,8 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
                                                &members, flags, ocspNoNonce);
             };
             if (found.verdict == 2 ? !isGoodAt(date, fetchFlags) : !needsNoCheck(members[index])) {
-                // With this flag and so early a date, a revocation without harm to the key doesn't count.
+                // With this flag and such an early date, checkCRL() ignores a revocation that did no harm to
+                // the key.
                 constexpr int forStamp = 2;
                 if (found.verdict == 2 && index > 0 && isGoodAt("19700102000000Z", fetchFlags | forStamp)) {
                     replaced.push_back(members[index]);

@@ -104,8 +104,8 @@ bool isOfAnotherTime(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALI
             !(date && *made >= *date));
 }
 
-// Whether the answer is new enough. Most public servers make their answers in advance, without the nonce of
-// anybody's question, and large authorities make them for a week.
+// Whether the answer is new enough. Most public servers make their answers in advance. Such an answer has no
+// nonce, and large authorities use it for a week.
 bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* thisUpdate,
            ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date) {
     constexpr int sameNonce = 1, otherNonce = 0;

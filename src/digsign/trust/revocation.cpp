@@ -27,7 +27,8 @@ namespace {
 
 enum Source { fromList = 1, fromOcsp = 2, noSource = 3 };
 
-// The certificate whose key has signed this one: the given issuer, or without one the certificate itself.
+// The given issuer, or the certificate itself when no issuer is given. Null when its key hasn't signed the
+// certificate.
 X509* issuerOf(X509* certificate, const PDFCert* issuer) {
     X509* candidate = issuer ? reinterpret_cast<X509*>(issuer->getX509()) : nullptr;
     if (!candidate) {

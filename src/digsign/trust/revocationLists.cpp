@@ -141,8 +141,8 @@ Revocation revocationIn(const RevocationList::Entry& listed) {
 }
 
 // Whether the list still knows the certificate. Some lists say since when they keep certificates that have
-// expired. All others are trusted to know them: otherwise no signature would outlive its certificate,
-// whatever its time stamp proves.
+// expired. Other lists are trusted to keep them, too. Otherwise no signature could be valid after its
+// certificate has expired, not even with a time stamp.
 bool remembers(const X509_CRL& list, const X509& certificate) {
     const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
@@ -236,7 +236,8 @@ bool readEntries(std::string_view entries, RevocationList& list) {
     constexpr std::string_view certificateIssuer = "\x06\x03\x55\x1D\x1D";
     const ScopeOwner scope = scopeOf(*list.head);
     const bool hasOthers = scope && scope->indirectCRL > 0;
-    // The issuer that an entry names counts for this entry and for all that follow, up to the next name.
+    // When an entry names an issuer, this entry and the following ones are about certificates of that issuer,
+    // until another entry names an issuer.
     bool isOwn = true;
     while (!entries.empty()) {
         const Element entry = takeElement(entries);

@@ -39,9 +39,10 @@ public:
     // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise an empty
     // one.
     RevocationList find(const std::string& address, const X509& issuer) const;
-    // Puts the list that a server has sent in the place of an older one, and returns both, the newer one
-    // first. A list that this key of the issuer hasn't signed may be signed with another of the issuer's
-    // keys. Such a list replaces one with a good signature only when the good one is outdated.
+    // Stores the list that a server has sent, unless the stored list is newer. Returns both lists, the newer
+    // one first, or only the sent list when one of them lacks a good signature. A list that this key of the
+    // issuer hasn't signed may be signed with another of the issuer's keys. Such a list replaces one with a
+    // good signature only when the good one is outdated.
     std::vector<RevocationList> keep(const std::string& address, RevocationList sent,
                                      const X509& issuer) const;
     // Lets find() pass over the kept list. The file stays, so that no older list replaces it.

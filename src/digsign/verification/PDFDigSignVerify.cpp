@@ -1,6 +1,6 @@
-// parse() reads the signature dictionary twice in an encrypted document: once as stored, for the signature
-// itself is never encrypted, and once decrypted for its texts. The signed bytes are digested when a question
-// first needs them. Time stamps have a file of their own.
+// parse() reads the signature dictionary twice in an encrypted document: once as it is stored, because the
+// signature itself is never encrypted, and once decrypted, because its texts are encrypted. The signed bytes
+// are digested when a question first needs them. Time stamps have a file of their own.
 
 #include "digsign/verification/PDFDigSignVerify.h"
 

@@ -57,7 +57,7 @@ public:
     [[nodiscard]] bool setTextMarkUpData(const TextMarkUpAnnot& data);
     bool getTextMarkUpData(TextMarkUpAnnot& data) const;
     [[nodiscard]] bool setInkData(const InkAnnot& data);
-    bool getInkData(InkAnnot& data) const;  // false for anything but strokes of numbers
+    bool getInkData(InkAnnot& data) const;  // false when a stroke isn't a list of numbers
     [[nodiscard]] bool setLineData(const LineAnnot& data);
     bool getLineData(LineAnnot& data) const;
     [[nodiscard]] bool setSquareCircleData(const SquareCircleAnnot& data);

@@ -75,7 +75,7 @@ PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t leng
     return PDFSmartPtr<PDFObject>(stream.get());
 }
 
-// The path in the encoding of file names: paths are always UTF-8, names aren't.
+// Converts a path, which is always UTF-8, to the encoding that file names have in the records.
 std::string nameOfPath(const std::string& path) {
     const auto text = quillmark::decodeText(path, "UTF-8", quillmark::Unmappable::refuse);
     return text ? quillmark::encodeText(*text, quillmark::narrowEncoding()).value_or(path) : path;

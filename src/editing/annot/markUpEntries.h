@@ -4,7 +4,8 @@
 #include "pdfbase/page/pageGeometry.h"
 
 // The entries that all annotations but links have, such as title and opacity, and the popup that shows their
-// text. Like the base entries, they are changed only where the wanted record differs from what reading gives.
+// text. Writing changes an entry only when its value in the wanted record differs from the value that reading
+// gives.
 
 namespace PDF_Base {
 

@@ -61,8 +61,8 @@ public:
 
     // --- settings for the output
 
-    // Sets title, author and the like. The source keeps its date when a date in the record is all zeros or
-    // was never set.
+    // Sets title, author and the like. When a date in the record is all zeros or was never set, the output
+    // has the date of the source.
     void SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);

@@ -113,7 +113,7 @@ public:
     PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened the document
     PdfCommon::PassWordTypeOU SetSourcePassword();  // the same as GetEncryptState()
 
-    // An empty record for a view setting leaves the setting of the document.
+    // When a setter for the view gets an empty record, the document keeps its setting.
     bool GetFirstPage(unsigned int& page);
     bool SetFirstPage(unsigned int page);
     bool GetDisplayPos(PdfCommon::DisplayPos& position);
@@ -127,7 +127,7 @@ public:
     bool GetViewPrefer(PdfCommon::ViewPreference& preference);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPDFVersion(const char* header);  // "%PDF-1.5"; a document of a higher version keeps its own
-    // False, with an empty record, when there is no information.
+    // Returns false and an empty record when the document has no information.
     bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information);
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool setPDFUserInfo(const std::string& bytes);

@@ -58,7 +58,7 @@ public:
                                    int rotation, const char16_t* text);
     // Whether the last string shows a "?" for a character that no installed font has.
     bool lacksCharacters() const { return lacksCharacters_; }
-    // Fills the rectangle, and draws an edge of 1 point inside it, unless both colours are equal.
+    // Fills the rectangle. When the two colours differ, also draws an edge of 1 point inside the rectangle.
     [[nodiscard]] bool FillRect(int page, PDF_Base::Rectangle rectangle, PDF_Base::Color fill,
                                 PDF_Base::Color edge);
     // The width of the text in points; 0 when there is no such font.
@@ -73,7 +73,8 @@ private:
     PDF_Base::PDFDocument& document_;
     bool lacksCharacters_ = false;
     std::map<std::u16string, std::unique_ptr<PDF_Base::TextFonts>> textFonts_;  // by the family asked for
-    // The pages whose own contents are already fenced in, so that they can't disturb new ones.
+    // The pages whose old contents are already enclosed in "q" and "Q", so that they don't change how new
+    // contents are drawn.
     std::unordered_set<const PDF_Base::PDFPage*> fenced_;
 };
 

@@ -4,7 +4,8 @@
 
 namespace PDFPageEdit {
 
-// A rotation as callers state it, in quarter turns or degrees, as 0, 90, 180 or 270.
+// Converts a rotation to 0, 90, 180 or 270 degrees. Callers give it as 0 to 3 quarter turns or in degrees.
+// There is no value when the degrees are no multiple of 90.
 inline std::optional<int> degreesOf(int rotation) {
     if (rotation >= 0 && rotation <= 3) {
         return rotation * 90;

@@ -60,7 +60,7 @@ std::string unknownName() {
 struct CWaterMark::Sources {
     std::shared_ptr<OpenedDocument> document;
     std::shared_ptr<OpenedDocument> markFile = {};  // the PDF file whose first page is the mark, if any
-    std::unique_ptr<Mark> mark = {};                // null until the first output if it is a page
+    std::unique_ptr<Mark> mark = {};                // null until the first output when the mark is a page
 };
 
 struct CWaterMark::Settings {

@@ -104,8 +104,8 @@ struct Step {
 };
 using Outline = std::vector<Step>;
 
-// Adds a rounded rectangle. Of two such rectangles in opposite directions, one inside the other, only the
-// part between them is filled.
+// Adds a rounded rectangle. When one such rectangle lies inside another one with the opposite direction, only
+// the part between them is filled.
 void addFrame(Outline& outline, double left, double bottom, double right, double top, double radius,
               bool isClockwise) {
     const double bend = radius * 0.5523;
