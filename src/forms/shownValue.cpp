@@ -156,8 +156,8 @@ public:
             return entry<PDFDictionary>(fonts, name, &document_) != nullptr;
         });
     }
-    // Whether the widget's look can paint XObjects of this kind. True also when there are very many, because
-    // thousands of fields may share them.
+    // Whether the widget's look can paint XObjects of this kind. When there are very many XObjects, the
+    // result is true without a search: thousands of fields may share them, and each search would take long.
     bool hasXObjects(std::string_view subtype) const {
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
         auto* const resources =

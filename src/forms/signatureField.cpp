@@ -36,8 +36,8 @@ std::u16string toText(const icu::UnicodeString& name) {
         {name.getBuffer(), static_cast<std::size_t>(name.getChar32Limit(longestName))});
 }
 
-// Writes the text as hexadecimal digits, in which the key /Contents can't appear: the signature goes behind
-// the first such key that is found.
+// Writes the text as hexadecimal digits, so that it can't contain "/Contents": the signature is written
+// behind the first "/Contents" that is found.
 void putText(PDFDictionary& dictionary, const char* key, const std::u16string& text) {
     if (text.empty()) {
         dictionary.remove(key);

@@ -29,7 +29,7 @@ std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> dige
 PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
                                          unsigned char* output, std::size_t capacity);
 
-// Whether the token is a time stamp for this digest. If the token has a nonce, this must be the given one. An
+// Whether the token is a time stamp for this digest. If the token has a nonce, it must equal `nonce`. An
 // authority must have signed the token, within the dates of its certificate.
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
@@ -40,7 +40,8 @@ bool canBeJudged(const std::vector<unsigned char>& token);
 // Whether the token tells the time that this computer's clock shows, more or less.
 bool isTokenOfNow(const std::vector<unsigned char>& token);
 
-// The certificates in the token, that of its authority first; none when nobody can tell which one that is.
+// The certificates in the token, that of its authority first; none when it isn't clear which certificate is
+// the authority's.
 std::vector<PDFCert> certificatesIn(const std::vector<unsigned char>& token);
 
 // Whether the certificates in the token and in the user's stores lead from the token's authority to a trusted

@@ -7,10 +7,10 @@
 namespace PDF_DigSign {
 
 // A limit for the time and data that all certificates of one verification may take together. Without it,
-// strangers could keep us busy, because they choose the certificates and the servers that these name. While a
-// CertificateEffort exists, it counts the work that its thread does on certificates. A second
-// CertificateEffort that is made meanwhile shares the limits of the first. Without any CertificateEffort,
-// each question has limits of its own.
+// strangers could keep us busy, because they choose the certificates, and a certificate names the servers
+// that we ask. While a CertificateEffort exists, it counts the work that its thread does on certificates. A
+// second CertificateEffort that is made meanwhile shares the limits of the first. Without any
+// CertificateEffort, each question has limits of its own.
 class PDFSIGNER_EXPORT CertificateEffort {
 public:
     CertificateEffort();

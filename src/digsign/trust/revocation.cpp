@@ -27,8 +27,8 @@ namespace {
 
 enum Source { fromList = 1, fromOcsp = 2, noSource = 3 };
 
-// The given issuer, or the certificate itself when no issuer is given. Null when its key hasn't signed the
-// certificate.
+// Returns the given issuer, or the certificate itself when no issuer is given. Returns null when the
+// certificate isn't signed with the key of that issuer.
 X509* issuerOf(X509* certificate, const PDFCert* issuer) {
     X509* candidate = issuer ? reinterpret_cast<X509*>(issuer->getX509()) : nullptr;
     if (!candidate) {

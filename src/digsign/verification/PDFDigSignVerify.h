@@ -62,7 +62,7 @@ public:
     bool getHasTimeStamp() const;
     // Returns 0 when the time stamp is valid, 1 when it isn't valid or wasn't made by a time-stamping
     // authority, 2 when it was made for another signature, and 3 when it could not be checked or there is
-    // none. When only the PFU library can check it and this library is missing, the result is 1.
+    // none. When only the PFU library can check the time stamp and this library is missing, the result is 1.
     [[nodiscard]] int verifyTimeStamp() const;
     [[nodiscard]] bool getTimeStampToken(std::ostream& out) const;
     std::string getTimeStampDate() const;

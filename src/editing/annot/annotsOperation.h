@@ -36,8 +36,8 @@ public:
     bool setMarkUpData(const MarkUpAnnot& data);
     bool getMarkUpData(MarkUpAnnot& data) const;
 
-    // The set calls of the kinds write their record. An annotation of another kind becomes one of the
-    // record's kind.
+    // Each of these set calls writes the record of one kind. An annotation of another kind changes to the
+    // kind of the record.
     [[nodiscard]] bool setTextData(const TextAnnot& data);
     [[nodiscard]] bool setStampData(const StampAnnot& data);
     [[nodiscard]] bool setLinkData(const LinkAnnot& data);

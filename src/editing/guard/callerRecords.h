@@ -18,9 +18,9 @@ namespace PLEXO_ENCRYPT {
 // ends at its first zero byte.
 PDFGUARD_EXPORT PDF_Base::DocumentKey keyOf(const unsigned char* password, unsigned length);
 
-// Opens a document from a stream or path; throws a B_PlexaErr when the source can't be read. Null when the
-// document doesn't open. A document that needs another password isn't null, because it still tells its
-// password state.
+// Opens a document from a stream or path; throws a B_PlexaErr when the source can't be read. Returns null
+// when the document can't be opened. When the document only needs another password, the result isn't null,
+// because it can still tell the password state.
 template <typename Input>
 std::shared_ptr<PDF_Base::OpenedDocument> openSource(Input& input, const PDF_Base::DocumentKey& key,
                                                      PDF_Base::OpenedFor use,

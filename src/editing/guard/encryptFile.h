@@ -46,7 +46,7 @@ public:
     bool GetSourInfoDic(PdfCommon::PdfInfoDic& information) const;
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option) const;
     bool GetEncryptionTD(PdfCommon::EncryptionTD& encryption) const;
-    // The functions for view settings are also false when the document doesn't have the setting.
+    // The getters of view settings also return false when the document doesn't have the setting.
     bool GetFirstPage(unsigned& page) const;
     bool GetDisplayPos(PdfCommon::DisplayPos& position) const;
     bool GetPageLayout(PdfCommon::PDFPageLayout& layout) const;

@@ -21,7 +21,7 @@ bool CPDFPageEdit::setPageSize(int page, float width, float height) {
     if (!found || !found->setPageSize(width, height)) {
         return false;
     }
-    fenced_.erase(found);  // the new scale would also change what is drawn later
+    fenced_.erase(found);  // otherwise the new scale would also apply to what is drawn later
     return true;
 }
 

@@ -11,7 +11,8 @@ class PDFDocument;
 
 namespace PDFWaterMark {
 
-// A text that an application leaves for itself, under its name and a key. Both may come without their slash.
+// A text that an application leaves for itself, under its name and a key. The slash in front of the name and
+// the key may be missing.
 struct ApplicationData {
     std::string application;
     std::string key;
