@@ -29,8 +29,8 @@ std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> dige
 PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
                                          unsigned char* output, std::size_t capacity);
 
-// Whether the token is a time stamp for this digest. If the token has a nonce, it must equal `nonce`. An
-// authority must have signed the token, within the dates of its certificate.
+// Whether the token is a time stamp for this digest. If the token has a nonce, it must be the one that was
+// sent: sentNonce(nonce). An authority must have signed the token, within the dates of its certificate.
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
 
