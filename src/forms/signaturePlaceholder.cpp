@@ -16,7 +16,8 @@ namespace {
 
 constexpr std::string_view contentsKey = "/Contents";
 
-// Takes a number off the text, and one blank behind it.
+// Removes a number and the blank behind it from the start of the text. Returns false when the text doesn't
+// begin with both.
 bool skipNumber(std::string_view& text) {
     const std::size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
     if (digits == 0 || digits == text.size() || text[digits] != ' ') {
@@ -34,7 +35,7 @@ bool hasPlaceholder(std::istream& file, std::int64_t offset) {
         file.clear();
         return false;
     }
-    // Read as far as needed: the key, one byte, the room, and one byte more.
+    // Blocks are read until they hold the key, the room behind it and one more byte.
     std::string bytes;
     std::size_t key = std::string::npos;
     std::optional<SignatureRoom> room;

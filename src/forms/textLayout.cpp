@@ -1,5 +1,6 @@
-// Each paragraph is measured once, in thousandths of the font size, and then wrapped in one size after the
-// other. Lines are wrapped in the order of reading and only then put in the order of the page.
+// Each paragraph is measured once, in thousandths of the font size, and then wrapped in smaller and smaller
+// font sizes until it fits. Lines are wrapped in the order in which people read the text. Only then are the
+// letters of each line put in the order from left to right.
 
 #include "forms/textLayout.h"
 
@@ -20,8 +21,8 @@ using PDF_Base::inOrderOfPage;
 namespace {
 
 constexpr float sizeStep = 0.25F;
-// Words stay whole only if the text then has at least this part of the size that it would have with broken
-// words.
+// A text can be larger when its words are broken. Words stay whole only if the text still reaches at least
+// this part of the larger size.
 constexpr float unbrokenShare = 0.6F;
 
 bool isBlank(char16_t unit) {
@@ -100,7 +101,8 @@ bool isCharacterStart(const UnicodeString& text, int at) {
     return text.getChar32Start(at) == at && (U_GET_GC_MASK(character) & U_GC_M_MASK) == 0;
 }
 
-// The end of the text from `begin` on that fits into the width; at least one character.
+// Returns the end of the part that begins at `begin` and fits into the width. The part has at least one
+// character, even when this character is too wide.
 int fittingPart(const Paragraph& paragraph, int begin, int end, int width) {
     int part = begin;
     int used = 0;

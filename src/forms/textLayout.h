@@ -19,7 +19,7 @@ struct TextBlock {
     std::vector<icu::UnicodeString> lines;
     float size = 0;
     bool isTall = false;  // the text has more than the letters of English
-    bool isCut = false;   // doesn't fit
+    bool isCut = false;   // the text doesn't fit, and its last lines are missing
 
     float height() const;
     // The distance from the top of the block to the first base line, in units of the font size like the
@@ -32,13 +32,14 @@ struct TextBlock {
 
 struct FontSizes {
     float smallest, largest;
-    // If true, words stay whole, even when this makes the text much smaller. Only words that may be divided
-    // at any letter, as in Japanese, are then divided instead. If false, all long words are divided instead.
+    // If true, a word is broken only when the text fits in no other way. A word that may be divided, as after
+    // a hyphen or in Japanese, is divided when the text would otherwise become much smaller. If false, any
+    // long word is broken when the text would otherwise become much smaller.
     bool keepsWords;
 };
 
-// Wraps the paragraphs in the largest size at which they fit. When they never fit, the block has the smallest
-// size and lacks the lines at the end.
+// Wraps the paragraphs in the largest size at which they fit. If they don't even fit in the smallest size,
+// the block has this size and lacks the last lines.
 TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
                   float height, FontSizes sizes);
 

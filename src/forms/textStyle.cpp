@@ -26,7 +26,8 @@ PL_ColorTD rgb(std::span<const float> c) {
 }
 
 std::optional<TextStyle> readTextStyle(std::string_view text) {
-    constexpr std::size_t longest = 4096;  // thousands of fields may share it
+    constexpr std::size_t longest =
+        4096;  // reading a longer text for thousands of fields would take too long
     if (text.size() > longest) {
         return std::nullopt;
     }

@@ -29,7 +29,8 @@ struct TextStyle {
     PDF_Base::PL_ColorTD color;
 };
 
-// Reads a default appearance; nothing for a text that is longer than any real one.
+// Reads a default appearance. Returns nothing for a text that is much longer than any real default
+// appearance.
 std::optional<TextStyle> readTextStyle(std::string_view text);
 
 }  // namespace PDF_Acroform

@@ -18,7 +18,8 @@ namespace {
 constexpr float smallestText = 4, usualText = 12;
 constexpr float halfOfCapitals = 0.35F;  // as a part of the font size
 
-// The size that was asked for, or a smaller one in which the text can be seen whole.
+// Returns the requested font size, or a smaller size if the text doesn't fit. When `asked` is 0, the text
+// becomes as large as fits.
 float sizeOfLine(const UnicodeString& text, TextFonts& fonts, const Box& box, float asked) {
     const float highest = box.height() / (asked > 0 ? 0.92F : 1.5F);
     const float width = fonts.widthOf(text, 1, 0, 0);
@@ -66,8 +67,8 @@ void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
     canvas.endText();
 }
 
-// Draws the list from the row on that people have scrolled to. If none of the chosen rows would be seen then,
-// the list begins with the first of them.
+// Draws the list from the row to which the reader of the form has scrolled. If no chosen row can be seen
+// there, the list begins with the first chosen row instead.
 void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts,
               Alignment alignment) {
     TextStyle style = value.style;

@@ -7,7 +7,8 @@
 
 namespace PDF_Acroform {
 
-// Writes the value into the place inside the widget's border. Text that is too long for it becomes smaller.
+// Writes the value into the place inside the widget's border. Text that is too long for this place becomes
+// smaller.
 void drawValue(PDF_Base::PDFContentByte& canvas, const Box& inner, const ShownValue& value, TextFonts& fonts);
 
 }  // namespace PDF_Acroform

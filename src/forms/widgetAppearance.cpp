@@ -1,5 +1,5 @@
-// Everything is drawn upright into a box from 0 0 to width height; the form's matrix turns it into the
-// widget.
+// Everything is drawn upright into a box with the lower left corner 0 0. The matrix of the form XObject then
+// turns the drawing as the widget needs it.
 
 #include "forms/widgetAppearance.h"
 
@@ -29,7 +29,8 @@ void setFillColor(PDFContentByte& canvas, const PL_ColorTD& color) {
 
 // --- border
 
-// The two edges that meet in the upper left corner, or those in the lower right one.
+// Draws the two edges that meet in the upper left corner, or the two edges that meet in the lower right
+// corner.
 void drawEdges(PDFContentByte& canvas, const Box& box, float width, bool isUpperLeft, float gray) {
     const Box inner = box.inset(width);
     canvas.setGrayFill(gray);
@@ -43,7 +44,7 @@ void drawEdges(PDFContentByte& canvas, const Box& box, float width, bool isUpper
 }
 
 std::vector<float> usableDashes(const std::vector<float>& dashes) {
-    // Lengths that are negative or all 0 are an error for viewers.
+    // Viewers report an error when a length is negative, or when all lengths are 0.
     const bool isUsable = std::any_of(dashes.begin(), dashes.end(), [](float dash) { return dash > 0; }) &&
                           std::none_of(dashes.begin(), dashes.end(), [](float dash) { return dash < 0; });
     return isUsable ? dashes : std::vector<float>{3};
@@ -112,8 +113,8 @@ void drawPen(PDFContentByte& canvas, const Box& box) {
     canvas.restoreState();
 }
 
-// The sizes that a text may have: if it doesn't fit in the size that was asked for, it becomes smaller rather
-// than end early.
+// Returns the font sizes that a text may have. A text that doesn't fit in the requested size becomes smaller,
+// so that its end isn't cut off.
 FontSizes sizes(float asked, float largest, bool keepsWords) {
     constexpr float smallest = 4;
     const float size = asked > 0 ? std::clamp(asked, 1.0F, 1000.0F) : largest;

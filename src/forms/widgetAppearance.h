@@ -32,7 +32,7 @@ struct Box {
 // The background and border of a widget, behind and around its contents.
 struct WidgetFrame {
     float width = 0, height = 0;  // the size of the widget on its page
-    int rotation = 0;             // counter-clockwise; anything but quarter turns counts as none
+    int rotation = 0;             // counter-clockwise; an angle that is no multiple of 90 degrees counts as 0
 
     PDF_Base::PL_ColorTD background;  // COLOR_NONE or RGB, like all colours here
     PDF_Base::PL_ColorTD borderColor;
@@ -41,13 +41,14 @@ struct WidgetFrame {
 
 WidgetFrame frameOf(const CBaseField& field);
 
-// Makes the form XObject for the widget. `draw` gets the place inside the border. It isn't called for a
+// Makes the form XObject for the widget. `draw` gets the place inside the border. `draw` isn't called for a
 // widget without width or height.
 void drawWidget(const WidgetFrame& frame, PDF_Base::PDFStream& form, PDF_Base::PDFDocument& document,
                 const std::function<void(PDF_Base::PDFContentByte& canvas, const Box& inner)>& draw);
 
 enum class Alignment { LEFT, CENTRED, RIGHT };
-// Writes the lines below each other, from `top` on and cut at the edges of the box.
+// Writes the lines below each other. The first line begins at the height `top`. Parts of the text outside the
+// box aren't shown.
 void drawText(PDF_Base::PDFContentByte& canvas, const PDF_Base::PL_ColorTD& color, TextFonts& fonts,
               const Box& box, const TextBlock& text, float top, Alignment alignment);
 
@@ -63,8 +64,8 @@ struct WidgetAppearance : WidgetFrame {
     PDF_Base::PL_ColorTD textColor;
 };
 
-// Makes the form XObject for a signature. Fonts and graphic become objects of the document. Returns the
-// faults of the texts.
+// Makes the form XObject for a signature. Fonts and graphic become objects of the document. Returns what is
+// wrong with the drawn texts, for example that a text was cut off.
 AppearanceFlaws drawAppearance(const WidgetAppearance& appearance, PDF_Base::PDFStream& form,
                                PDF_Base::PDFDocument& document);
 

@@ -21,8 +21,9 @@ struct Header {
     bool topFirst = false;
     int bits = 0;
     std::uint32_t compression = PLAIN;
-    std::uint32_t colors = 0;  // number of colours in the palette; 0 for as many as the bits can tell
-    std::size_t points = 0;    // where the points begin in the file
+    std::uint32_t colors =
+        0;  // number of colours in the palette; 0 stands for the largest number that the bits allow
+    std::size_t points = 0;  // where the points begin in the file
 };
 
 Header readHeader(ByteView file) {
@@ -57,8 +58,8 @@ void readPalette(ByteView file, const Header& header, Picture& picture) {
     const std::size_t start = fileHeaderSize + header.size;
     const std::size_t most = std::size_t{1} << header.bits;
     const std::size_t wanted = header.colors == 0 ? most : std::min<std::size_t>(header.colors, most);
-    // When the header doesn't tell the size of the palette, it is often shorter than the largest possible
-    // one.
+    // When the header doesn't tell the size of the palette, the palette is often shorter than the largest
+    // possible one.
     const std::size_t room = header.points > start ? (header.points - start) / entrySize : 0;
     const std::size_t count = std::min(wanted, room);
     if (count == 0) {
@@ -92,7 +93,7 @@ Bytes unpackRuns(ByteView data, const Header& header) {
     };
     const bool halves = header.compression == RLE4;
     std::size_t position = 0;
-    // The mark at the end may be missing behind the last row.
+    // The end mark may be missing behind the last row.
     while (row < rows && !(position == data.size() && row + 1 == rows && column >= columns)) {
         const std::uint32_t count = littleEndian(data, position, 1);
         const std::uint32_t value = littleEndian(data, position + 1, 1);
@@ -138,7 +139,7 @@ struct Mask {
 std::array<Mask, 4> readMasks(ByteView file, const Header& header) {
     std::array<Mask, 4> masks = header.bits == 16 ? std::array<Mask, 4>{Mask{0x7C00}, {0x3E0}, {0x1F}, {}}
                                                   : std::array<Mask, 4>{Mask{0xFF0000}, {0xFF00}, {0xFF}, {}};
-    // The masks stand behind the old header, or are a part of a newer one, at the same place.
+    // The masks follow the old header. Newer headers are longer and have the masks at the same place.
     constexpr std::size_t start = fileHeaderSize + 40;
     if (header.compression != PLAIN) {
         for (std::size_t i = 0; i < 3; ++i) {

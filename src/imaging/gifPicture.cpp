@@ -13,7 +13,7 @@ namespace {
 constexpr int tableFlag = 0x80;
 constexpr int interlaceFlag = 0x40;
 
-// Joins the data of small blocks. Each has its length in front, and an empty one marks the end.
+// Joins the data of small blocks. Each block begins with its length, and an empty block marks the end.
 Bytes joinBlocks(ByteView file, std::size_t& position) {
     Bytes data;
     while (const std::size_t length = littleEndian(file, position, 1)) {
@@ -25,7 +25,8 @@ Bytes joinBlocks(ByteView file, std::size_t& position) {
     return data;
 }
 
-// Moves behind a colour table, if the flags say that there is one.
+// Returns the colour table at the position, and moves the position behind the table. Returns nothing when the
+// flags say that there is no table.
 ByteView colorTable(ByteView file, std::size_t& position, unsigned flags) {
     if ((flags & tableFlag) == 0) {
         return {};
@@ -36,7 +37,7 @@ ByteView colorTable(ByteView file, std::size_t& position, unsigned flags) {
 }
 
 Bytes decode(ByteView packed, int codeSize, std::size_t count) {
-    // The last text that is unpacked may go beyond the end of the picture.
+    // The last piece of unpacked data may be longer than the rest of the picture.
     PDF_Base::FilterOutput output(count + 4096);
     try {
         PDF_Base::decodeLzw(packed, PDF_Base::LzwFormat::gif(codeSize), output);
@@ -49,7 +50,7 @@ Bytes decode(ByteView packed, int codeSize, std::size_t count) {
     return output.take();
 }
 
-// The position in the data of each row, from top to bottom.
+// Returns for each row, from top to bottom, which place the row has in the data.
 std::vector<std::size_t> rowOrder(int rows, bool interlaced) {
     std::vector<std::size_t> order(static_cast<std::size_t>(rows));
     std::size_t next = 0;

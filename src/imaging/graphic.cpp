@@ -65,7 +65,7 @@ Bytes readPath(const char* path) {
     if (!stream) {
         refuse("The file cannot be read");
     }
-    // One byte more is asked for than the file has, so that its end is seen, too.
+    // The size is one byte more than the file has, so that reading also notices the end of the file.
     return readStream(stream, failed ? 0 : static_cast<std::size_t>(size) + 1);
 }
 

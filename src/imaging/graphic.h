@@ -34,7 +34,7 @@ public:
 
     const unsigned char* getImageData() const { return picture_.samples.data(); }
     std::size_t getImageDataSize() const { return picture_.samples.size(); }
-    // Gives the samples to the caller; afterwards there are none here.
+    // Moves the samples to the caller. Afterwards this object has no samples.
     Bytes takeImageData() { return std::exchange(picture_.samples, {}); }
 
     const unsigned char* getColorMap() const { return picture_.palette.data(); }
@@ -47,7 +47,8 @@ public:
     GS_TransColor getTransColor() const { return picture_.transparent.value_or(GS_TransColor()); }
     const unsigned char* getAlphaData() const { return picture_.alpha.data(); }
     std::size_t getAlphaDataSize() const { return picture_.alpha.size(); }
-    // Replaces the colours by those that they show on white paper, for readers that don't support alpha.
+    // Replaces transparent colours by the colours that people would see on white paper, for readers that
+    // don't support alpha.
     void blendWithWhite();
 
     // The white point and the range of Lab colours; null for other colour spaces.

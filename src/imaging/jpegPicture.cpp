@@ -5,23 +5,25 @@
 #include "imaging/samples.h"
 #include "pdfbase/codecs/jpegCalls.h"
 
-// A PDF takes the JPEG file as it is, if the readers of PDF see the same colours in it. They know less than
-// libjpeg: only the number of components and Adobe's marker. All other files are decoded.
+// The JPEG file goes into the PDF unchanged if PDF readers show the same colours as libjpeg. PDF readers
+// recognise the colour space only by the number of components and by Adobe's marker. All other files are
+// decoded.
 namespace qmgs {
 
 namespace {
 
 constexpr std::uint8_t endMark[] = {0xFF, 0xD9};
 
-// The end of the file, and the number of components in its scans. Small pictures within segments are skipped.
+// What findScans() finds in a JPEG file: the position of its end, the number of components in all scans
+// together, and the orientation. Preview pictures within segments are skipped.
 struct Scans {
     std::size_t end = 0;  // 0 when there is no end mark
     int components = 0;
     int orientation = 1;
 };
 
-// The orientation that a camera has noted in the segment's table of numbers; 1 when there is none, or when
-// the table is damaged.
+// Returns the orientation that a camera has noted in an Exif segment. Returns 1 when the segment has no
+// orientation or is damaged.
 int orientationIn(ByteView segment) {
     constexpr std::uint8_t start[] = {'E', 'x', 'i', 'f', 0, 0};
     constexpr std::size_t entrySize = 12;
@@ -79,7 +81,8 @@ class JpegDecoder {
 public:
     JpegDecoder() {
         info_.err->emit_message = [](j_common_ptr info, int level) {
-            // libjpeg would make up the missing data.
+            // These warnings mean that data is missing or damaged. libjpeg would go on with made-up data, so
+            // the file is refused.
             const int code = info->err->msg_code;
             if (level < 0 && (code == JWRN_HIT_MARKER || code == JWRN_HUFF_BAD_CODE)) {
                 PDF_Base::JpegCalls::fail(info);
@@ -114,7 +117,8 @@ public:
         }
     }
 
-    // Whether a progressive file has brought every bit of its coefficients.
+    // Returns false when a progressive file lacks some bits of its coefficients: the picture is then
+    // incomplete.
     bool isRefined() const {
         if (info_.coef_bits == nullptr) {
             return true;

@@ -46,7 +46,7 @@ struct Chunks {
     std::vector<ByteView> data;
 };
 
-// Reads the chunks of a file. Those behind the last piece of data may be missing.
+// Reads the chunks of a file. The chunks behind the last piece of picture data may be missing.
 Chunks readChunks(ByteView file, Picture& picture, std::size_t limit) {
     Chunks chunks;
     for (std::size_t position = signatureSize; position < file.size();) {
@@ -104,8 +104,8 @@ bool isKnown(const Chunks& chunks) {
     }
 }
 
-// The transparency as one colour, or as one run of palette entries. No value when it can't be given like
-// this, since some colours are only partly transparent.
+// Returns the transparency as one colour, or as one run of palette entries. Returns no value when the
+// transparency has another form, for example when a colour is only partly transparent.
 std::optional<GS_TransColor> singleTransparency(const Chunks& chunks) {
     const ByteView values = chunks.transparency;
     if (chunks.colorType == PNG_COLOR_TYPE_PALETTE) {
@@ -118,7 +118,7 @@ std::optional<GS_TransColor> singleTransparency(const Chunks& chunks) {
         return GS_TransColor{static_cast<std::uint32_t>(first - values.begin()),
                              static_cast<std::uint32_t>(last - values.begin()) - 1};
     }
-    // Each value takes two bytes. Only as many bits of it count as the samples have.
+    // Each value takes two bytes. Only its lowest bits count: as many bits as a sample has.
     std::uint32_t color = 0;
     for (std::size_t i = 1; i < values.size(); i += 2) {
         color = color << 8 | (values[i] & ((1U << chunks.depth) - 1));
@@ -126,8 +126,9 @@ std::optional<GS_TransColor> singleTransparency(const Chunks& chunks) {
     return GS_TransColor{color, color};
 }
 
-// Reads through all of the data without keeping it. Each row begins with the kind of its prediction. False
-// when there is more data than the rows need; for any other fault the picture is refused.
+// Unpacks all data to check it, and doesn't keep the result. Each row begins with a byte for the kind of its
+// prediction. Returns false when there is more data than the rows need. Refuses the picture for any other
+// fault.
 bool isExact(const Chunks& chunks, std::uint64_t rows, std::uint64_t rowLength) {
     using quillmark::Inflater;
     Inflater inflater(Inflater::Format::ZLIB, rows * rowLength);
@@ -209,7 +210,7 @@ public:
     template <typename Take>
     void eachRow(int rows, const Take& take) {
         const std::size_t length = png_get_rowbytes(png_, info_);
-        // Later passes fill in the points that earlier ones left out.
+        // Each pass over an interlaced picture fills in points that the earlier passes left out.
         Bytes kept(passes_ == 1 ? length : length * static_cast<std::size_t>(rows));
         for (int pass = 1; pass <= passes_; ++pass) {
             for (int i = 0; i < rows; ++i) {
@@ -250,7 +251,7 @@ void decode(ByteView file, bool expands, Picture& picture) {
     finishAlpha(picture);
 }
 
-// Moves all data to the start of the file that holds it.
+// Joins the pieces of picture data at the start of the file's own memory, so that no second copy is needed.
 Bytes joinData(Bytes file, const std::vector<ByteView>& data) {
     std::size_t length = 0;
     for (const ByteView block : data) {

@@ -19,12 +19,14 @@ using ByteView = std::span<const std::uint8_t>;
     refuse("The picture's data ends early");
 }
 
-// Read unsigned numbers of a file. When the position lies beyond its end, the picture is refused.
+// These functions read an unsigned number of `width` bytes. They refuse the picture when the file ends before
+// the number does.
 std::uint32_t littleEndian(ByteView file, std::size_t position, int width);
 std::uint32_t bigEndian(ByteView file, std::size_t position, int width);
 ByteView part(ByteView file, std::size_t position, std::size_t length);
 
-// Sets the size. A picture without points is refused, and so is one that would take more than the limit.
+// Sets the size. A picture without points is refused, and so is a picture whose samples would take more bytes
+// than the limit.
 void setSize(Picture& picture, std::int64_t columns, std::int64_t rows, int bitsPerPoint, std::size_t limit);
 inline int usableOrientation(unsigned noted) {
     return noted >= 1 && noted <= 8 ? static_cast<int>(noted) : 1;
@@ -46,12 +48,13 @@ struct PointLayout {
     bool divides = false;     // the colours were multiplied by alpha, and have to be divided
     bool swapsBytes = false;  // 16-bit samples have the low byte first, and have to be swapped
 };
-// Appends a row to samples and alpha. Set the colour space and the bits before.
+// Appends a row to samples and alpha. The picture's colour space and bits must be set before.
 void appendRow(Picture& picture, const std::uint8_t* row, const PointLayout& layout);
 // Drops alpha when no point is transparent.
 void finishAlpha(Picture& picture);
 
-// Appends a row that has one byte for each point, and packs it to the picture's bits.
+// Appends a row that has one byte for each point. The points are packed to the number of bits that the
+// picture has.
 void appendPacked(Picture& picture, const std::uint8_t* row);
 
 // Functions that change plain samples in place.

@@ -10,8 +10,9 @@
 #include "imaging/samples.h"
 #include "platform/lateFunction.h"
 
-// Samples that a PDF can have are taken row by row. On the way, those with an unusual number of bits and
-// those of palettes with alpha are widened. For all other kinds, libtiff makes red, green, blue and alpha.
+// If a PDF supports the colour space of the file, the samples are read row by row. Samples with an unusual
+// number of bits are widened to 8 or 16 bits. If a picture has a palette and alpha, the palette's indices are
+// replaced by colours. libtiff converts all other pictures to red, green, blue and alpha.
 namespace qmgs {
 
 namespace {
@@ -67,7 +68,7 @@ public:
     // they made up.
     void check(bool succeeded) const {
         if (!succeeded || !error_.empty()) {
-            if (error_.starts_with("Sorry")) {  // libtiff says this of good files
+            if (error_.starts_with("Sorry")) {  // the file is sound, but libtiff doesn't support it
                 refuse("TIFF files of this kind are not supported: " + error_);
             }
             refuse("The TIFF file is damaged: " + (error_.empty() ? "it cannot be read" : error_));
@@ -202,7 +203,8 @@ Bytes paletteOf(const TiffFile& file, int bits) {
         refuse("The TIFF file has no colours");
     }
     const std::size_t count = std::size_t{1} << bits;
-    // Old programs stored colours of 8 bits instead of 16.
+    // The colours of a palette should have 16 bits, but old programs stored only 8 bits. A value above 255
+    // shows that there are 16 bits.
     const bool isWide = std::any_of(colors.begin(), colors.end(), [count](const std::uint16_t* values) {
         return std::any_of(values, values + count, [](auto value) { return value > 255; });
     });

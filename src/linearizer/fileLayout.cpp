@@ -25,7 +25,7 @@ FileLayout::FileLayout(const ObjectUse& use, const Sections& sections, bool pack
             }
         }
     }
-    // The protection's objects aren't packed either, also when they are in another group.
+    // The objects of the encryption dictionary aren't packed either, even when they belong to another group.
     if (const auto found = use.trailerEntries().find("/Encrypt"); found != use.trailerEntries().end()) {
         for (const ObjectUse::Index object : found->second) {
             standsAlone_[object] = true;

@@ -10,7 +10,7 @@
 
 namespace PDF_Linearizer {
 
-// A part of the file that stands by itself: an object, or an object stream with several.
+// A part of the file that stands by itself: an object, or an object stream with several objects.
 struct FileItem {
     Sections::Objects objects;
     bool isObjectStream = false;
@@ -26,8 +26,9 @@ struct ItemRange {
     std::size_t size() const { return end - begin; }
 };
 
-// The items in the order of the file, and the number of every object. Objects behind the first page have the
-// numbers from 1 on. The numbers of the front follow, because the front has cross references of its own.
+// The items in the order of the file, and the number of every object. The objects behind the first page have
+// the lowest numbers, from 1 on. The objects of the front, which ends with the first page, have the numbers
+// after them, because the front has cross references of its own.
 class FileLayout {
 public:
     FileLayout(const ObjectUse& use, const Sections& sections, bool packsObjects);
@@ -49,7 +50,7 @@ public:
 
     unsigned numberOf(ObjectUse::Index object) const { return numbers_[object]; }  // 0: not in the file
     std::size_t itemOf(ObjectUse::Index object) const { return itemOf_[object]; }
-    // The items that hold these objects, when they follow each other.
+    // Returns the items that hold these objects. Returns nothing when the items don't follow each other.
     std::optional<ItemRange> rangeOf(const Sections::Objects& objects) const;
 
 private:

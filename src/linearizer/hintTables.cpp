@@ -1,5 +1,6 @@
-// Every table is a header with fixed widths and then, item by item, one number for each of its entries. The
-// widths of these numbers are 0, 8, 16 or 32 bits, so that all numbers begin with a byte.
+// Every table begins with a header, whose numbers have fixed widths. The columns of the table follow one
+// after the other: each column has one number for each entry. The numbers of a column have 0, 8, 16 or 32
+// bits, so that every number begins at a byte.
 
 #include "linearizer/hintTables.h"
 
@@ -221,7 +222,7 @@ private:
         add("/T", table.take());
     }
 
-    // An extended table also tells of shared objects; ours have none.
+    // An extended table can also list shared objects. Our tables list none.
     void addGroup(const char* key, const Sections::Objects& objects, bool isExtended) {
         const auto range = layout_.rangeOf(objects);
         if (!range) {

@@ -17,8 +17,8 @@ struct HintTables {
     std::vector<std::pair<const char*, std::size_t>> offsets;
 };
 
-// The items must be measured. `frontLength` is the position of the first item; all positions count from the
-// header, as if the hint stream weren't there.
+// The items must be measured before. `frontLength` is the position of the first item. All positions count
+// from the header and leave out the length of the hint stream.
 HintTables makeHintTables(const FileLayout& layout, const Sections& sections, std::int64_t frontLength);
 
 }  // namespace PDF_Linearizer

@@ -1,6 +1,6 @@
-// The file: header, parameters, first cross references, hint stream, what is needed to open the document, the
-// first page, the other pages, the rest, main cross references. The front has a fixed length, so every
-// position is known as soon as the objects are measured.
+// The file has these parts, in this order: header, parameters, first cross references, hint stream, what is
+// needed to open the document, the first page, the other pages, the rest, main cross references. The front
+// has a fixed length, so every position is known as soon as the objects are measured.
 
 #include "linearizer/linearization.h"
 
@@ -26,7 +26,8 @@ namespace {
 
 constexpr std::int64_t largestPosition = std::numeric_limits<std::uint32_t>::max();
 
-// The most bytes of text that are kept after measuring: to read and write an object again takes longer.
+// The texts of measured objects are kept up to this size in all, because it takes longer to read and write an
+// object a second time.
 constexpr std::int64_t mostKept = 8 * 1024 * 1024;
 
 // The numbers that references have in the new file.
@@ -231,7 +232,8 @@ private:
         const std::string lowest = packsObjects_ ? "%PDF-1.5" : "%PDF-1.3";
         front_ = std::max(contents_.version(), lowest) + "\r%\xE2\xE3\xCF\xD3\r\n" + options_.comments;
         headerLength_ = static_cast<std::int64_t>(front_.size());
-        // The place of the first cross references. Long comments push them back.
+        // The place of the first cross references. Long comments behind the header move the cross references
+        // further back.
         constexpr std::int64_t usualPosition = 266;
         constexpr std::int64_t roomForParameters = 200;
         frontPosition_ = std::max(usualPosition, headerLength_ + roomForParameters);
@@ -278,7 +280,8 @@ private:
         return rows;
     }
 
-    // A section of cross references, and the position where reading goes on.
+    // Returns a section of cross references and the end of the section. The end names `start` as the position
+    // where readers go on.
     std::string references(PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned size,
                            unsigned number, std::int64_t start) {
         if (packsObjects_) {

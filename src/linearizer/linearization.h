@@ -13,7 +13,7 @@ namespace PDF_Linearizer {
 struct LinearizationOptions {
     std::size_t firstPage = 1;  // its objects come first; page 1 when there is no such page
     // Whether objects are packed into object streams: the file gets smaller, and needs readers of PDF 1.5 or
-    // later. When this isn't set, objects are packed if those of the source are.
+    // later. When this isn't set, objects are packed if the source has packed objects.
     std::optional<bool> packsObjects = std::nullopt;
     // Lines behind the header, with their ends. The parameters that tell readers of the optimisation must end
     // within the first 1,024 bytes: a file with long comments is only a plain file to readers.
@@ -22,7 +22,7 @@ struct LinearizationOptions {
 
 // Arranges a document so that a browser shows its first page before the rest has arrived, and fetches any
 // other page alone. Hand it to PDFDocument::save(). The file is measured before it is written: the stream
-// gets no byte before everything is known, and nothing of the document waits in memory.
+// gets no byte before all positions are known. Only a small part of the document stays in memory.
 class PDFLINEARIZER_EXPORT Linearization : public PDF_Base::FileArrangement {
 public:
     explicit Linearization(LinearizationOptions options = {});

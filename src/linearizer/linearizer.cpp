@@ -95,7 +95,8 @@ void copyText(std::string_view text, unsigned char (&password)[33]) {
     throw Failure(Failure::READING, "There is no source");
 }
 
-// Runs the work of a member function. Callers know that it throws a PDFLinearizeErr, and nothing else.
+// Runs the work of a member function. Failures become a PDFLinearizeErr, because callers expect no other
+// exception.
 template <typename Work>
 auto forCallers(Work&& work) {
     PDFLinearizeErr error = LINEARIZE_ERROR;

@@ -55,9 +55,10 @@ struct B_EncryptionTD {
     const Recipient* recipients = nullptr;
 };
 
-// Writes a document anew so that a browser shows its first page before the rest has arrived, on request with
-// other information, view settings and protection. Settings that aren't made stay as they are in the source.
-// The same settings give the same document as with PLEXO_ENCRYPT::CPDFEncryptFile, only in another order.
+// Writes a document anew so that a browser shows its first page before the rest has arrived. On request, the
+// output gets other information, view settings and protection. Settings that aren't made stay as they are in
+// the source. The same settings give the same document as with PLEXO_ENCRYPT::CPDFEncryptFile, only in
+// another order.
 //
 // A source stream must stay open as long as this object lives. Without a source the getters give false, 0 or
 // null; GetFirstPage() and DoLinearizePDF() throw.
@@ -113,15 +114,16 @@ public:
     void SetOutputCommentMode(const bool& keepsComments);  // the lines behind the source's header
     bool GetOutputCommentMode() const;
     // Whether objects are packed into object streams: the file gets smaller, and needs readers of PDF 1.5 or
-    // later. Without this call, objects are packed if those of the source are.
+    // later. Without this call, objects are packed if the source has packed objects.
     void setObjectCompress(const bool& packs);
 
     // --- the output
 
     PDFLinearizeState DoLinearizePDF(const char* path);
     PDFLinearizeState DoLinearizePDF(std::ostream* output);
-    // The position in the output of an object of the source, and its number there; -1 and 0 before the output
-    // and for objects that aren't in it. Packed objects have no position of their own.
+    // These functions return the position and the number that an object of the source has in the output. They
+    // return -1 and 0 before the output, and for an object that the output doesn't have. Packed objects have
+    // no position of their own.
     int getObjectPos(const unsigned int& number, const unsigned int& generation) const;
     unsigned int getNewObjectNumber(const unsigned int& number, const unsigned int& generation) const;
 

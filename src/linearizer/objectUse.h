@@ -72,7 +72,7 @@ private:
 
     Index add(const IndirectObj& reference, PageUse use);
     void read(Index object);
-    // The references in a value, however deep; `holder` is the object it stands in.
+    // Collects all references in a value, however deep they stand. `holder` is the object that has the value.
     void collect(Value value, const IndirectObj& holder, std::vector<Reference>& found);
     void openEntries(const PDF_Base::PDFDictionary& dictionary, const Value& from, bool isPage,
                      bool isStream);

@@ -1,5 +1,6 @@
-// The page tree is read once, with a list of the nodes that are open. Nodes lose the entries that their pages
-// inherit. There are few nodes, so their changed copies stay in memory, and only this one file gets them.
+// The page tree is read once. A list holds the nodes whose kids are still being read. Pages get the entries
+// that they inherit, and the nodes lose these entries. There are few nodes, so their changed copies stay in
+// memory. Only the optimised file gets the copies; the document keeps its own nodes.
 
 #include "linearizer/preparedObjects.h"
 
@@ -116,8 +117,8 @@ void PreparedObjects::readTree() {
     }
 }
 
-// Finishes a node when all pages below it are known. A node that names anything else than pages keeps its
-// kids.
+// Finishes a node when all pages below it are known. A node keeps its old /Kids when one of them is neither a
+// page nor a usable node.
 void PreparedObjects::leave(Node& node) {
     if (node.kids && node.found.size() == node.kids->elements.size()) {
         const auto kids = withBranches(
@@ -165,7 +166,7 @@ PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDi
     return node;
 }
 
-// Takes the entries that the pages below inherit out of the node.
+// Removes the entries that the pages below inherit from the node, and remembers them for these pages.
 std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
     PDFDictionary& dictionary = *node.dictionary;
     std::size_t place = above;
@@ -248,7 +249,8 @@ PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const Pag
     return copy ? copy : Value(&page);
 }
 
-// The room for a later signature must look as the program that will sign expects it.
+// Another program will put a signature into this room later. So the room must have the form that such a
+// program expects.
 PreparedObjects::Value PreparedObjects::withPlaceholder(const IndirectObj& reference,
                                                         PDFDictionary& signature) {
     const auto& entries = signature.entries();

@@ -12,8 +12,8 @@ namespace PDF_Linearizer {
 using PDF_Base::IndirectObj;
 
 // The objects of a document as an optimised file has them: every page is complete by itself, with what it
-// inherited from the page tree, so that it can be shown without the tree. Only a page's place and what it
-// inherits is kept; the objects are adapted whenever they are loaded.
+// inherited from the page tree, so that it can be shown without the tree. Each object is adapted whenever it
+// is loaded. Only the page tree and the entries that pages inherit stay in memory.
 class PreparedObjects {
 public:
     // Throws a Failure for a document without pages.

@@ -1,7 +1,7 @@
 // Each object belongs to one section of the file. The sections are filled one after the other: a walk follows
 // the references from some objects, and claims all objects that no earlier walk has claimed. The first walks
-// claim what is needed to open the document. From there, references lead only to pages and to claimed
-// objects, so later walks stop at these objects.
+// claim what is needed to open the document. References from these objects lead only to pages and to other
+// claimed objects. So later walks can stop at a claimed object.
 
 #include "linearizer/sections.h"
 
@@ -87,7 +87,8 @@ private:
     };
 
     // Walks from these objects through every reference, and visits each object once. `enter` tells whether
-    // the walk goes on behind an object. No walk enters a page; it may start there.
+    // the walk goes on behind an object. A walk may start at a page, but it never follows a reference to a
+    // page.
     template <typename Enter>
     void walk(const Objects& starts, Enter&& enter) {
         ++walkNumber_;
@@ -122,8 +123,8 @@ private:
         return claimed;
     }
 
-    // Like claim(), but in the order of the source, except for the first object: no page waits for these
-    // objects, and they are read quickest in this order.
+    // Like claim(), but all objects behind the first one are in the order of the source. No page waits for
+    // these objects, and they are read fastest in this order.
     Objects claimInOrder(const Objects& starts, Place place) {
         Objects claimed = claim(starts, place);
         if (!claimed.empty()) {
@@ -169,7 +170,7 @@ private:
     }
 
     // Claims the objects of each thumbnail, its picture first. Objects that several thumbnails need stand
-    // behind all of them.
+    // behind all thumbnails.
     void claimThumbnails() {
         constexpr std::uint32_t several = 0xFFFFFFFF;
         std::map<Index, std::uint32_t> owners;
@@ -202,8 +203,8 @@ private:
         }
     }
 
-    // Finds out which page an object belongs to, and what every page shares. Where many pages reach many
-    // objects, the search ends at some point: the file is then less quick, but right.
+    // Finds out which page an object belongs to, and what every page shares. When many pages reach many
+    // objects, the search ends early. The file is still correct then, but some pages may appear later.
     void walkPages() {
         steps_ = 0;
         owners_.resize(use_.objects().size());
@@ -254,8 +255,8 @@ private:
         }
     }
 
-    // Places the thumbnails, without the objects that pages have taken. A thumbnail whose picture is taken
-    // has no place of its own.
+    // Puts the thumbnails into their group, without the objects that pages have claimed. A thumbnail gets no
+    // place of its own when a page has claimed its picture.
     void placeThumbnails() {
         const auto isTaken = [this](Index object) { return places_[object] != THUMBNAIL; };
         Objects& all = sections_.groups[Sections::THUMBNAILS];
@@ -297,7 +298,8 @@ private:
         }
     }
 
-    // Objects without a place stand with the others: pages outside the page tree, and what only they use.
+    // Objects that no walk has claimed go into the group OTHERS: pages outside the page tree, and the objects
+    // that only such pages use.
     void placeRest() {
         Objects& others = sections_.groups[Sections::OTHERS];
         for (Index object = 0; object < places_.size(); ++object) {

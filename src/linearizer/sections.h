@@ -35,7 +35,7 @@ struct Sections {
     Objects firstPage;
     Objects bookmarks;
     bool bookmarksWithFirstPage = false;
-    std::vector<Objects> pages;  // by page; that of the first page is empty
+    std::vector<Objects> pages;  // the objects of each page; empty for the page that is shown first
     Objects shared;
     Objects rest;
 
