@@ -16,7 +16,8 @@ bool isFileUri(const std::string& path) {
     return path.starts_with("file:");
 }
 
-// The URI of an input. When a file exists whose name looks like another URI, the file is taken.
+// Returns the URI of an input. The path may look like a URI and also be the name of an existing file: then
+// the file is used.
 LxUri inputUri(const std::string& path) {
     const LxUri file = LxUri::fromPath(path);
     const LxUri uri(icu::UnicodeString::fromUTF8(path));
@@ -121,7 +122,8 @@ std::string callerText(const PasswordBytes& password) {
                  : std::string();
 }
 
-// If the file can't be made, this is a failure only when there is a document to write into it.
+// The constructor doesn't throw when the file can't be made. The failure counts only when there is a document
+// to write into the file.
 OutputDocument::OutputDocument(const CallerPath& path)
     : path_(path), uri_(isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path)) {
     created_.reset(path.empty() ? nullptr : uri_.createOStream(uri_.toString()));

@@ -87,7 +87,7 @@ private:
     std::unique_ptr<std::istream> stream_;
 };
 
-// A password given as bytes: those before the first zero, at most `length`.
+// A password given as bytes. It ends at the first zero, and has at most `length` bytes.
 struct PasswordBytes {
     const unsigned char* bytes;
     int length;
@@ -109,8 +109,8 @@ public:
     explicit OutputDocument(std::ostream& stream) : document_(stream) {}
 
     std::iostream& stream() { return document_->stream(); }
-    // Hands the document to the caller. Throws 1003 when it did not arrive; throwIfLost() does so when it
-    // can't arrive any more.
+    // Hands the document to the caller. Throws 1003 when the document could not be written completely.
+    // throwIfLost() throws 1003 earlier, as soon as it is known that writing has failed.
     void handOut();
     void throwIfLost() const;
 
@@ -148,7 +148,7 @@ void writeDocument(QM_ERROR_CODE code, Output& output, Work&& work) {
 }
 
 // Opens the input for `work(InputDocument&, const std::string& password, std::iostream& result)`, and hands
-// out what it has written.
+// out what `work` has written.
 template <typename Input, typename Password, typename Output, typename Work>
 void rewriteDocument(QM_ERROR_CODE code, Input& input, const Password& password, Output& output,
                      Work&& work) {

@@ -13,7 +13,7 @@ std::basic_string<Character> orEmpty(const Character* text) {
 }
 
 // Fills a caller's buffer of `size` characters with as much of the text as fits, and a terminating zero.
-// Without a buffer or size nothing happens. Gives the buffer.
+// Without a buffer or size nothing happens. Returns the buffer.
 template <typename Character>
 Character* copyToBuffer(std::type_identity_t<std::basic_string_view<Character>> text, Character* buffer,
                         int size) {

@@ -198,18 +198,19 @@ public:
 
     // --- signature fields. The numbers count them in the order of the form, from 1.
 
-    // The first signature field (of a page, or of all pages for 0) and the next ones; false when there is
-    // none.
+    // enumDigsign() reads the first signature field of a page, or of all pages when `page` is 0.
+    // nextDigsign() reads the next one. Both return false when there is no such field.
     bool enumDigsign(int page, QmDigsignInfo& info);
     bool nextDigsign(QmDigsignInfo& info);
     bool getDigsign(QmDigsignInfo& info, const char16_t* name);
     bool getDigsign(QmDigsignInfo& info, const char* name);
-    int getDigsign(QmDigsignInfo& info, int number);  // gives `number`, or 0 when there is no such field
+    int getDigsign(QmDigsignInfo& info, int number);  // returns `number`, or 0 when there is no such field
     // The number of signature fields, including those that can't be read; and whether there is a signature
     // that can't be read.
     int getFieldCount() const;
     bool hasUnreadableSignature() const;
-    // Makes a field; the description then stands for it, and gets a name if it had none.
+    // Makes a field. Afterwards the description stands for the new field. A description without a name gets
+    // one.
     bool createDigsign(const QmDigsignInfo& info);
     bool deleteDigsign(const QmDigsignInfo& info);
 
@@ -234,7 +235,7 @@ public:
     void outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
     // Tells what the page doesn't show of the last signature, and what the open document lacks, in sentences
-    // like those of getWarning(); mostly empty.
+    // like those of getWarning(); usually empty.
     std::string getSignatureWarning() const;
 
     // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. Pages
@@ -269,8 +270,9 @@ public:
 
     // --- bookmarks and annotations: hold a document open, list and change them, write it as often as wanted.
     // Its stream must stay open until closeOutline() or the next inputOutline(). Without a document these
-    // members throw 160; without the owner's password, changes and outputs throw 3002. False means that
-    // nothing was changed. Each output is a whole new file, so the document's signatures are lost.
+    // members throw 160; without the owner's password, changes and outputs throw 3002. A function that
+    // returns false has changed nothing. Each output is a whole new file, so the document's signatures are
+    // lost.
 
     void inputOutline(const char* path, const char* password);
     void inputOutline(const char16_t* path, const char16_t* password);
@@ -302,8 +304,9 @@ public:
     bool enumOutline(int index, QmOutlineInfo& info);
     bool nextOutline(QmOutlineInfo& info);
     int getOutlineMaxIndex() const;  // the index that the next new bookmark gets
-    // The members that make a bookmark write its index into the description. addOutline() puts it behind all
-    // others below the description's parent, with this index; 0 asks for a new one.
+    // The functions that make a bookmark write the bookmark's index into the description. addOutline() puts
+    // the new bookmark behind all others that have the same parent. `index` is the index that the new
+    // bookmark gets; 0 asks for an unused index.
     bool addOutline(const QmOutlineInfo& info);
     bool addOutline(int index, const QmOutlineInfo& info);
     bool insertOutline(int index, const QmOutlineInfo& info);  // in front of that bookmark
@@ -320,8 +323,9 @@ public:
     bool deleteAnnot(int page, const QmAnnotInfo& info);  // with all replies to it
     bool deleteAllAnnots(int page);                       // 0: of all pages
 
-    // Adds an entry of the caller to the /Encrypt dictionary, when the output is protected: one text or an
-    // array. False for no values, and for the names that the protection itself uses.
+    // Adds an entry of the caller, with one text or an array of texts, to the /Encrypt dictionary of a
+    // protected output. Returns false when there are no values, and for a name that the protection itself
+    // uses.
     bool addEncryptDictionaryData(const std::string& name, QmStringObject& values);
     bool addEncryptDictionaryData(const std::string& name, QmStreamObject& values);
     bool addEncryptDictionaryData(const char* name, QmStringObject& values);
@@ -331,7 +335,7 @@ public:
     void outputTopPagePreviewData(const char*, const char*, const char*, int);  // no effect
 
     // --- lists of edits: changes of pages, bookmarks and annotations, made one after the other. Throws 162
-    // when one can't be made; then there is no output. The output is a whole new file, so signatures are
+    // when an edit can't be made; then there is no output. The output is a whole new file, so signatures are
     // lost. The owner's password is needed, whatever the permissions.
 
     void editPDF(const char* input, const char* password, const char* output, const QmEditItem& edits,
@@ -359,8 +363,9 @@ public:
     std::string getEditWarning() const;  // the same as getWarning()
 
     // A warning for the user about the last document that this toolkit wrote, in English sentences; mostly
-    // empty. The warning tells that an input was cut off or damaged and has lost something, which edits of a
-    // list wrote texts with characters that no installed font has, and what getSignatureWarning() tells.
+    // empty. The warning tells when an input was cut off or damaged and has lost something. It also lists the
+    // edits that wrote characters which no installed font has, and includes the text of
+    // getSignatureWarning().
     std::string getWarning() const;
 
 private:
@@ -370,7 +375,7 @@ private:
 
     friend QmCertInfos timeStampCertificates(const QmToolkit& toolkit);
 
-    std::unique_ptr<SigningContext> signing_;  // never null, like the others
+    std::unique_ptr<SigningContext> signing_;  // this pointer and the next two are never null
     std::unique_ptr<EditingContext> outlineEditing_;
     std::unique_ptr<MergeState> merging_;
     std::string warning_;

@@ -44,7 +44,7 @@ QmCertNames namesOf(const PDFCert& certificate, NameGetter get) {
     return names;
 }
 
-// `load` fills a new certificate, which takes the place of `target` only when that went well.
+// `load` fills a new certificate. The new certificate replaces `target` only when `load` succeeds.
 template <typename Load>
 bool replaceWith(PDFCert& target, Load&& load) {
     PDFCert certificate;

@@ -29,9 +29,9 @@ enum CERT_CHAIN_TYPE : std::int32_t { CHAIN_BROKEN = 0, CHAIN_UNTRUSTED = 1, CHA
 // is encrypted for it. Copies share certificate and key; loading another certificate into one copy doesn't
 // change the others.
 //
-// Narrow texts are in the encoding of the product's narrow texts, paths in UTF-8. Text getters are empty
-// without a certificate. Buffers take at most size - 1 bytes and a zero, and stay as they are for an empty
-// text.
+// Narrow texts are in the encoding of the product's narrow texts, paths in UTF-8. Without a certificate, the
+// functions that return a text return an empty one. The functions that fill a buffer write at most size - 1
+// bytes and a zero. They don't change the buffer when the text is empty.
 class QMPLEXACP_EXPORT QmCertInfo {
 public:
     QmCertInfo();
@@ -46,8 +46,8 @@ public:
     bool getHasPrivateKey() const;
     bool getWindowsCert() const;  // loaded or from a store, not generated
 
-    // --- load, save, make. False when that failed; a failed load changes nothing, and nothing is written
-    // when there is nothing to save. A path that cannot be written throws 1003.
+    // --- load, save, make. These functions return false when they fail. A failed load changes nothing. When
+    // there is nothing to save, no file is written. A path that cannot be written throws 1003.
 
     bool inputP12File(std::istream& input, const char* password);
     bool inputP12File(const char* path, const char* password);
@@ -65,11 +65,12 @@ public:
                   CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
 
     // --- validity. `date` is YYYYMMDDHHMMSS, null for the present time. The CRL cache's folder and the LDAP
-    // servers may be null. Bit 0 of `fetchFlags`: no LDAP, bit 1: `date` is that of a time stamp, bit 2:
-    // lists of the cache don't count, but newer ones replace them; `ocspFlags` 1: no nonce.
+    // servers may be null. Bits of `fetchFlags`: bit 0 turns LDAP off; bit 1 tells that `date` is the date of
+    // a time stamp; with bit 2, the lists in the cache aren't used, but replaced by newer ones. If
+    // `ocspFlags` is 1, OCSP requests have no nonce.
 
-    // Whether the certificate is within its dates and, when asked, not revoked. `issuer` and `otherCerts` may
-    // be null.
+    // isValid() returns true when the certificate is within its dates. With `checkRevocation`, the
+    // certificate must also not be revoked. `issuer` and `otherCerts` may be null.
     bool isValid(bool checkRevocation, const char* date, const char* crlCacheFolder,
                  const char* directoryServer, const QmCertInfo* issuer, const QmCertInfos* otherCerts,
                  int fetchFlags, int ocspFlags) const;
@@ -110,7 +111,8 @@ public:
     CERT_KEY_USAGE_TYPE getKeyUsage() const;
     QmCertStrings getCrlDistPoint() const;
 
-    // Shows the certificate in the dialog that the application provides; nothing happens without one.
+    // Shows the certificate in the dialog that the application provides; nothing happens without such a
+    // dialog.
     void showDialog(void* parentWindow) const;
 
     // --- permissions as a recipient of an encrypted document; all are granted at first

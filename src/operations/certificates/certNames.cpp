@@ -18,7 +18,7 @@ const char* oidOf(CERT_NAME_TYPE type) {
                                                                      : "";
 }
 
-// An attribute that is not there gives null, also when there is a buffer.
+// Returns null when the attribute is missing, even if the caller gave a buffer.
 char* fill(const std::string& name, char* buffer, int size) {
     return name.empty() ? nullptr : copyToBuffer(name, buffer, size);
 }

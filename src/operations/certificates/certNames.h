@@ -20,9 +20,9 @@ enum CERT_NAME_TYPE : std::int32_t {
     CERT_NAME_EMAIL = 6,
 };
 
-// The attributes of a certificate's subject or issuer, or its alternative names: values labelled by numeric
-// OIDs, alternative names by their kind, such as "email". A type can occur several times; the first one is
-// found, unless the last is asked for.
+// The attributes of a certificate's subject or issuer, or its alternative names. The type of an attribute is
+// a numeric OID; the type of an alternative name is its kind, such as "email". When a type occurs several
+// times, the functions return its first value. Only getLastName() returns the last one.
 class QMPLEXACP_EXPORT QmCertNames {
 public:
     QmCertNames();
@@ -49,7 +49,7 @@ public:
 
     // All values as one text, such as "CN=Test, O=Example".
     std::string getAllNames() const;
-    char* getAllNames(char* buffer, int size) const;  // leaves the buffer alone when there are none
+    char* getAllNames(char* buffer, int size) const;  // doesn't change the buffer when there are no values
 
     qm_CertNames* getCertNames() const;  // for the other classes of this library
 

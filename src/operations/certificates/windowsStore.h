@@ -15,8 +15,8 @@ namespace QMPlexaCP {
 
 enum CERT_STORE_TYPE : std::int32_t { STORE_PERSONAL = 0, STORE_ADDRESS_BOOK = 1, STORE_ROOTS = 2 };
 
-// The user's certificate stores. Certificates of the personal store can sign, when it has their key. When
-// nothing is found, the result is an empty certificate or list. Null texts count as empty.
+// The user's certificate stores. A certificate of the personal store can sign when the store also has its
+// private key. When nothing is found, the result is an empty certificate or list. Null texts count as empty.
 class QMPLEXACP_EXPORT QmWindowsStore {
 public:
     QmWindowsStore();

@@ -24,12 +24,11 @@ enum LINK_ANNOT_TYPE : std::int32_t {
     LINK_ANNOT_WEB_PAGE = 3,
 };
 
-// One link, note, stamp or attached file on a page. A plain value; QmToolkit fills it from a document, and
-// makes annotations of it. A description that was read or written also stands for its annotation, as long as
-// the document is open.
+// One link, note, stamp or attached file on a page. QmToolkit fills such a description from a document, and
+// makes annotations from descriptions. A description that was read or written also stands for its annotation
+// as long as the document is open.
 //
-// Places are those that the page's reader sees: in points from the lower left corner of the page as it is
-// shown.
+// Places are given in points from the lower left corner of the page as it is shown.
 class QMPLEXACP_EXPORT QmAnnotInfo : public QmLinkInfo {
 public:
     QmAnnotInfo();
@@ -63,14 +62,16 @@ public:
     void setCommColor(float red, float green, float blue);
     void getCommDate(QmDateInfo& date) const;  // the date of the last change
     void setCommDate(const QmDateInfo& date);
-    // The sum of 2 (hidden), 4 (printed), 32 (not on the screen) and others of the PDF standard; 4 at first.
+    // The flags of the annotation in the PDF standard, such as 2 (hidden), 4 (printed) and 32 (not on the
+    // screen), added up. A new description has 4.
     int getCommFlag() const;
     void setCommFlag(int flags);
     BORDER_STYLE_TYPE getCommBorderStyle() const;
     void setCommBorderStyle(BORDER_STYLE_TYPE style);
     float getCommBorderWidth() const;
     void setCommBorderWidth(float width);
-    int getCommBorderPatternCounter() const;  // up to 256 lengths of dashes and gaps; ten are written
+    int getCommBorderPatternCounter()
+        const;  // the number of lengths of dashes and gaps: up to 256, but only ten are written
     float* getCommBorderPattern(float* buffer, int count) const;
     void setCommBorderPattern(const float* values, int count);
 
@@ -102,8 +103,8 @@ public:
     void setMarkUpDate(const QmDateInfo& date);
     float getMarkUpCA() const;  // the opacity, from 0 to 1
     void setMarkUpCA(float opacity);
-    // The place of the window with the text; false when there is none. A window without width or height isn't
-    // written.
+    // The place of the window with the text. getPopUpRect() returns false when there is no window. A window
+    // without width or height isn't written.
     bool getPopUpRect(float& left, float& top, float& right, float& bottom) const;
     void setPopUpRect(float left, float top, float right, float bottom);
     bool getPopUpOpen() const;
@@ -185,9 +186,9 @@ public:
     int readAttachedFileW(const std::u16string& path);
     int readAttachedFileW(const char16_t* path);
     int readAttachedFile(std::istream& input);  // the stream must stay open until the annotation is written
-    // Writes the attached file that the document holds. Returns 0, also when the document holds none: then no
-    // file is made. Returns 161 when the content is damaged or the output fails; an old file is then as it
-    // was.
+    // Writes the attached file that the document holds. Returns 0 on success. Also returns 0 when the
+    // document holds no attached file, but makes no file then. Returns 161 when the content is damaged or the
+    // output fails. An older file at the path then stays unchanged.
     [[nodiscard]] int writeAttachedFile(const std::string& path) const;
     [[nodiscard]] int writeAttachedFile(const char* path) const;
     [[nodiscard]] int writeAttachedFileW(const std::u16string& path) const;

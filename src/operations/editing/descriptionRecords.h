@@ -37,8 +37,8 @@ struct qm_LinkInfo {
     virtual ~qm_LinkInfo() = default;
     virtual Place find(Text which, FILE_SYSTEM_CODE_TYPE code);
     void put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code);
-    // The target for a setter to fill. If it was of a kind that we don't know, it becomes a place in this
-    // document.
+    // Returns the target for a setter to fill. A target of a kind that we don't know becomes a place in this
+    // document first.
     PdfCommon::LinkTarget& ownTarget();
     // The target as it is written, with the file that belongs to its kind.
     PdfCommon::LinkTarget written() const;
@@ -66,13 +66,13 @@ struct qm_AnnotInfo : qm_LinkInfo {
     // False when there is no annotation of one of the four kinds. Reading replaces everything in the record.
     bool read(PDF_Base::CAnnotsOperation& operation);
     bool write(PDF_Base::CAnnotsOperation& operation);
-    // Names the file to attach. It keeps the name that it has in the path, unless the caller gives another
-    // one.
+    // Sets the file to attach. The attached file gets its name from the path, unless the caller gives another
+    // name.
     void attach(const CallerPath& path);
 
     // The annotation that the description stands for, if any. `operation` leads to it in the open document.
-    // An editor that has opened the same file anew finds it by the other members. An annotation without an
-    // object number has only its `position` on the page, from 1.
+    // An editor that has opened the same file anew finds the annotation by the other members. An annotation
+    // without an object number has only its `position` on the page, from 1.
     std::weak_ptr<PDF_Base::CAnnotsOperation> operation;
     PDF_Base::IndirectObj reference;
     int position = 0;

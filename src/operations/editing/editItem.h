@@ -10,9 +10,9 @@ namespace QMPlexaCP {
 struct qm_EditItem;
 
 // A list of edits for QmToolkit::editPDF(), which makes them in the order in which they were recorded. So a
-// page number counts the pages as the earlier edits of the list have left them; a bookmark keeps its index.
-// The list belongs to no document, and may be applied several times. An annotation that was read from a
-// document is found again in another copy of the same file.
+// page number refers to the pages as the earlier edits of the list have left them. The index of a bookmark
+// never changes. The list belongs to no document, and may be applied several times. An annotation that was
+// read from a document is found again in another copy of the same file.
 //
 // Pages count from 1. Places and sizes are as the reader sees the page, in points from its lower left corner.
 class QMPLEXACP_EXPORT QmEditItem {
@@ -29,14 +29,15 @@ public:
     // Scales the page with everything on it.
     bool changePageSize(int page, const QmPDFSize& size);
     bool rotatePage(int page, PAGE_ROTATE_TYPE rotation, VALUE_TYPE type);
-    // Inserts a page in front of page `page`; the page count + 1 puts it behind all others. `size` is the
-    // size before turning.
+    // Inserts a page in front of page `page`; the page count + 1 puts the new page behind all others. `size`
+    // is the size before turning.
     bool insertBlankPage(int page, const QmPDFSize& size, PAGE_ROTATE_TYPE rotation);
     bool deletePage(int page);  // the only page can't be deleted
-    // Writes one line of text, from the upper left corner of the rectangle on, or turned clockwise with it.
-    // The line isn't wrapped or cut off: see getStringWidth(). Characters that the font lacks are taken from
-    // other installed fonts; "?" stands for those that no font has, and QmToolkit::getEditWarning() tells of
-    // them. The text has the colour of the font.
+    // Writes one line of text, which begins in the upper left corner of the rectangle. The rotation turns the
+    // line clockwise: by 90 degrees it begins in the upper right corner and runs down. The line isn't wrapped
+    // or cut off: see getStringWidth(). Characters that the font lacks are taken from other installed fonts;
+    // "?" stands for those that no font has, and QmToolkit::getEditWarning() tells of them. The text has the
+    // colour of the font.
     bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,
                           PAGE_ROTATE_TYPE rotation, const std::u16string& text);
     bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,

@@ -24,7 +24,7 @@ struct qm_EditItem {
     std::vector<Edit> edits;
 };
 
-// Writes the edited document, and returns a warning, mostly empty.
+// Writes the edited document, and returns a warning, usually empty.
 [[nodiscard]] std::string editDocument(std::istream& input, const std::string& password, std::ostream& output,
                                        const QmEditItem& edits, const QmFileInfo& settings);
 

@@ -71,7 +71,7 @@ bool take(PdfCommon::TRACK_STATE state, const OutlineTD& record, const QmOutline
     return state == PdfCommon::TRACK_FOUND;
 }
 
-// `add(record)` gives 0 and the new bookmark's index in the record.
+// `add(record)` returns 0 on success. The record then has the index of the new bookmark.
 template <typename Add>
 bool addWith(const QmOutlineInfo& info, Add add) {
     OutlineTD record = info.getOutlineInfo()->toRecord();
@@ -172,8 +172,8 @@ EditingContext::Operation EditingContext::findByReference(int page, const qm_Ann
     return isSame ? found : nullptr;
 }
 
-// The annotation that a description stands for, even when it is gone or on another page; null when there was
-// none.
+// Returns the annotation that a description stands for, even when this annotation was deleted or is on
+// another page. Returns null when no such annotation is known.
 EditingContext::Operation EditingContext::knownOperation(int page, const qm_AnnotInfo& record) {
     if (!hasPage(page)) {
         return nullptr;
@@ -181,7 +181,8 @@ EditingContext::Operation EditingContext::knownOperation(int page, const qm_Anno
     return isAttached_ ? findByReference(page, record) : record.operation.lock();
 }
 
-// The annotation that a description stands for; null when it is gone, or isn't on this page.
+// Returns the annotation that a description stands for. Returns null when this annotation was deleted or
+// isn't on this page.
 EditingContext::Operation EditingContext::operationOf(int page, const qm_AnnotInfo& record) {
     Operation found = knownOperation(page, record);
     return found && found->getAnnot() && found->getPage() == editor().getDocument()->getPage(page) ? found
@@ -201,7 +202,7 @@ bool EditingContext::createAnnot(int page, const QmAnnotInfo& info) {
     return createAnnot(page, *info.getAnnotInfo());
 }
 
-// Makes the replies to an annotation answer another one on its page.
+// Changes the replies to the annotation `from` into replies to `to`, which is on the same page.
 void EditingContext::moveReplies(const CAnnotsOperation& from, const CAnnotsOperation& to) {
     using PDF_Base::PDFIndirect;
     const PDFIndirect* const before = from.getAnnot()->getIndirect();

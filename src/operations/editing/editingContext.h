@@ -15,23 +15,24 @@ namespace QMPlexaCP {
 
 struct qm_AnnotInfo;
 
-// A document whose bookmarks and annotations are listed and changed: the one that a toolkit holds open, or
-// one of the caller's. Without a document everything throws 160; changes and outputs throw 3002 when it
-// wasn't opened with the owner's password. False means that nothing was changed.
+// Lists and changes the bookmarks and annotations of a document. Either a toolkit holds this document open,
+// or the document belongs to the caller. Without a document everything throws 160. Changes and outputs throw
+// 3002 when the document wasn't opened with the owner's password. A function that returns false has changed
+// nothing.
 class EditingContext {
 public:
     using Editor = PDFOLAnnotsEdit::CPdfOLAnnotsEdit;
 
     void open(std::shared_ptr<InputDocument> source, const std::string& password);
-    // Edits a document of the caller, which must live longer than this object. Annotations that were
-    // described by another editor of the same file are then found, too.
+    // Edits a document of the caller, which must live longer than this object. Afterwards this object also
+    // finds annotations by descriptions that another editor has read from the same file.
     void attach(PDF_Base::PDFDocument& document);
     void close();
 
     Editor& editor() const;
     // Writes the whole document anew.
     void write(std::ostream& output, const QmFileInfo& settings);
-    // Tells what the document lacks; mostly empty. Always empty for a document of the caller.
+    // Tells what the document lacks; usually empty. Always empty for a document of the caller.
     std::string warning() const { return document_ ? document_->warning() : ""; }
 
     bool enumOutline(int index, const QmOutlineInfo& info);
@@ -64,7 +65,7 @@ private:
     bool createAnnot(int page, qm_AnnotInfo& record);
     static void moveReplies(const PDF_Base::CAnnotsOperation& from, const PDF_Base::CAnnotsOperation& to);
 
-    // The annotations that a page had when somebody first looked for one of them.
+    // The annotations that a page had when this object first looked for an annotation there.
     struct PageAnnotations {
         std::vector<Operation> inOrder;
         std::map<PDF_Base::IndirectObj, Operation> byReference;

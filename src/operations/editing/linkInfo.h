@@ -17,8 +17,8 @@ enum LINK_DEST_TYPE : std::int32_t {
     DEST_TYPE_LAUNCH = 2,
     DEST_TYPE_WEB_PAGE = 3,
 };
-// How the page is fitted into the window. The comments tell what the four parameters of a call mean, from the
-// first one on; the others have no effect.
+// How the page is fitted into the window. A call has four parameters. The comment behind a value tells what
+// the first ones mean; the remaining parameters have no effect.
 enum OUTLINE_VIEW_TYPE : std::int32_t {
     VIEW_NONE = 0,  // leads nowhere
     VIEW_XYZ = 1,   // left, top, zoom
@@ -45,11 +45,11 @@ enum LINKED_NEW_WINDOW_TYPE : std::int32_t {
 };
 
 // The target of a bookmark or a link, which is what their descriptions have in common. A description keeps
-// what it was told about each kind of target; its present kind decides what is written.
+// the settings for every kind of target, but only the settings for its present kind are written.
 //
-// Names of files become PDF ones: "C:\\docs\\a.pdf" is "/C/docs/a.pdf". Narrow texts are in the encoding of
-// the product's narrow texts; a null text counts as empty. Buffers take at most size - 1 characters and a
-// terminating zero.
+// Names of files are changed to the form that PDF uses: "C:\\docs\\a.pdf" is "/C/docs/a.pdf". Narrow texts
+// are in the encoding of the product's narrow texts; a null text counts as empty. Buffers take at most size -
+// 1 characters and a terminating zero.
 class QMPLEXACP_EXPORT QmLinkInfo {
 public:
     std::string getLinkedFileName(FILE_SYSTEM_CODE_TYPE code) const { return narrow(LINKED_FILE, code); }

@@ -6,8 +6,8 @@ namespace QMPlexaCP {
 
 struct qm_OutlineInfo;
 
-// One bookmark: its title and looks, its place among the others, and where it leads. A plain value; QmToolkit
-// fills it from a document, and makes bookmarks of it.
+// One bookmark: its title and looks, its place among the others, and where it leads. QmToolkit fills such a
+// description from a document, and makes bookmarks from descriptions.
 class QMPLEXACP_EXPORT QmOutlineInfo : public QmLinkInfo {
 public:
     QmOutlineInfo();
@@ -33,7 +33,8 @@ public:
     bool getOutlineExpand() const;  // whether the bookmarks below it are shown
     void setOutlineExpand(bool expand);
 
-    // Indices stay with their bookmarks; 0 stands for the top level, and for a new bookmark.
+    // The index of a bookmark never changes. As the index of the parent, 0 stands for the top level; as the
+    // bookmark's own index, 0 stands for a new bookmark.
     int getParentIndex() const;
     void setParentIndex(int index);
     int getCurrentIndex() const;

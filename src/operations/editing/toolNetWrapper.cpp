@@ -25,7 +25,7 @@ public:
         if (file_) {
             flush();
             file_->setstate(rdstate());
-            // A failure can't be reported to the caller: the file then is the old one.
+            // A failure can't be reported to the caller. The old file then stays unchanged.
             static_cast<void>(target_.releaseOStream(file_));
         }
     }

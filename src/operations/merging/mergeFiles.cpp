@@ -53,8 +53,8 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
     }
     std::vector<SharedDocument> documents;
     for (const Input& input : inputs) {
-        // A form may ask viewers to draw its fields anew. The request would count for all fields of the
-        // result.
+        // A form may ask viewers to draw its fields anew. In the merged document, this request would apply to
+        // the fields of all inputs. So the fields are drawn here.
         PDF_Acroform::drawFields(input.document->document());
         documents.push_back(input.document);
     }

@@ -26,7 +26,7 @@ struct MergeState {
     void append(const OpenInput& open, const std::string& password, const std::string& pages);
     void appendMore(int input, const std::string& pages);  // adds pages of an earlier input, counted from 1
     void merge(std::ostream& result, const QmFileInfo& settings) const;
-    std::string warning() const;  // tells what inputs lack; mostly empty
+    std::string warning() const;  // tells what inputs lack; usually empty
 };
 
 // Reads a list of pages: "1-3,5" gives the pages 1, 2, 3 and 5 of the input. Throws 132 for a text of another

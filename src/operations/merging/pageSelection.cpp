@@ -19,7 +19,8 @@ std::string_view withoutBlanks(std::string_view text) {
     return text;
 }
 
-// The number at the start of the text, 0 when there is none. Only blanks, and then a hyphen, may follow.
+// Returns the number at the start of the text, or 0 when there is no number. Throws when the number is
+// followed by anything but blanks and a hyphen.
 int leadingNumber(std::string_view text) {
     text = withoutBlanks(text);
     int number = 0;

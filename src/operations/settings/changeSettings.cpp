@@ -9,7 +9,7 @@ namespace QMPlexaCP {
 
 namespace {
 
-// Writes the document with other settings. Returns a warning, mostly empty.
+// Writes the document with other settings. Returns a warning, usually empty.
 [[nodiscard]] std::string change(std::istream& input, const std::string& password, std::ostream& output,
                                  const QmFileInfo& settings, NeededPassword needed) {
     // Bookmarks and named places aren't loaded, because they are only copied.

@@ -93,7 +93,8 @@ public:
     void setStringData(STRING_TYPE type, const char* text);
     void setStringDataW(STRING_TYPE type, const std::u16string& text);
     void setStringDataW(STRING_TYPE type, const char16_t* text);
-    // An empty creation date leaves that of the document; the modification date is always the time of saving.
+    // When the creation date is empty, the output keeps the creation date of its source. The modification
+    // date of an output is always the time of saving.
     void getDateData(DATE_TYPE type, QmDateInfo& date) const;
     void setDateData(DATE_TYPE type, const QmDateInfo& date);
 
@@ -105,8 +106,9 @@ public:
     // Whether a browser can show the first page before the rest has arrived.
     bool getWebOptimize() const;
     void setWebOptimize(bool optimize);
-    // Whether the output gets the information above, or keeps its source's. In a new object, getDocInfo() and
-    // getEncryption() are true, so the output has no title and no protection unless they are set.
+    // Whether the output gets the information above. If false, the output keeps the information of its
+    // source. In a new object, getDocInfo() and getEncryption() are true. So the output has no title and no
+    // protection unless the caller sets a title and a password.
     bool getDocInfo() const;
     void setDocInfo(bool write);
     bool getEncryption() const;  // whether the output gets the protection below, or keeps its source's
@@ -142,8 +144,8 @@ public:
 
     // --- how a viewer opens the document
 
-    // Bits from 0: hide tool bar, hide menu bar, hide other controls, fit window, centre window, right to
-    // left, show title.
+    // The bits, from bit 0 on: hide tool bar, hide menu bar, hide other controls, fit window, centre window,
+    // right to left, show title.
     int getViewPreference() const;
     void setViewPreference(int bits);
     PAGE_LAYOUT_TYPE getPageLayout() const;

@@ -59,7 +59,8 @@ Permissions permissionsOf(std::int32_t word, bool isOldScheme) {
     found.canCopy = has(0x10);
     if (isOldScheme) {
         found.print = has(4) ? PRINT_ALL : PRINT_NONE;
-        // The old scheme has no bits for filling in and assembling. Who may change contents may fill in.
+        // The old scheme has no bits for filling in and assembling. A user who may change contents may also
+        // fill in forms.
         found.edit = editTypeWithin((word & 0x28) | (has(8) ? 0x100 : 0));
         return found;
     }

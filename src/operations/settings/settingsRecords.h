@@ -23,7 +23,8 @@ void fileInfoToInfoDic(PdfCommon::PdfInfoDic& information, const QmFileInfo& set
 
 ENCRYPT_TYPE encryptTypeOf(std::int32_t method);
 void encryptOptionToFileInfo(QmFileInfo& settings, const PdfCommon::EncryptOptionTD& option);
-// Throws 3001 and 3002 for a text that is no password, 5002 when user and owner would get the same password.
+// Throws 3001 when the user's password isn't a valid password, and 3002 when the owner's isn't. Throws 5002
+// when both passwords are the same.
 void fileInfoToEncryptOption(PdfCommon::EncryptOptionTD& option, const QmFileInfo& settings);
 
 void filePermissionFlags(PdfCommon::DeniedRights& denied, const QmFileInfo& settings);

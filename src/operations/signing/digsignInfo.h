@@ -144,12 +144,13 @@ public:
     // --- examining a signature that was read from a document, as long as the toolkit has that document open
 
     bool getHasSigDict() const;  // the field is signed
-    // Whether the signed bytes are unchanged. What was appended to the file afterwards is another question.
+    // Returns true when the signed bytes are unchanged. Bytes that were appended to the file after signing
+    // aren't checked.
     [[nodiscard]] bool verifyDigsign() const;
     bool canBeJudged() const;          // false for an unknown kind of signature, which may still be good
     bool isDocumentTimeStamp() const;  // made by an authority; no person has signed
-    // Identifies the signature: equal for all fields that name the same signature, null for a field without
-    // one.
+    // Returns a pointer that identifies the signature. Fields that name the same signature return the same
+    // pointer. A field without a signature returns null.
     const void* signatureIdentity() const;
     bool coversWholeInput() const;                                // nothing was appended
     [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature

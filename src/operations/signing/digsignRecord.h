@@ -22,7 +22,7 @@ QmDateInfo unsetDate();
 struct qm_DigsignInfo {
     QmCertInfo certificate;
     DIGSIGN_CERTADD_TYPE chain = CERTADD_SIGNER;
-    QmCertInfos signerChain;  // empty when nobody has chosen one
+    QmCertInfos signerChain;  // empty unless setSignerChain() was called
     qm_TimeStamp timeStampServer{TIMESTAMP_RFC3161_SHA1, {}, {}, {}};
     int digestMethod = 0;
 

@@ -6,9 +6,9 @@
 
 namespace QMPlexaCP {
 
-// Sets the certificates that go into a signature with CERTADD_CHAIN: that of the signer and those of his
-// authorities. They count only for the signer that the description has now. Without this call, signing looks
-// for them itself.
+// Sets the certificates that go into a signature with CERTADD_CHAIN: the certificate of the signer and those
+// of his authorities. These certificates are used only for the signer that the description has now. Without
+// this call, signing looks for the certificates itself.
 QMPLEXACP_EXPORT void setSignerChain(QmDigsignInfo& signature, const QmCertInfos& chain);
 
 // The certificates of the time stamp in the last signature, its authority's first. Empty when the signature

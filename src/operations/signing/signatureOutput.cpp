@@ -1,5 +1,6 @@
-// The document is written with an empty room for the signature, whose place is then looked up; the signature
-// is made over the written bytes and put into its room. Nobody sees the result before that.
+// The document is first written with an empty room for the signature. Then the place of this room is looked
+// up, the written bytes are signed, and the signature is put into the room. The caller gets the document only
+// after that.
 
 #include <openssl/rsa.h>
 #include <openssl/x509.h>
@@ -161,8 +162,9 @@ struct SigningContext::Signer {
         }
     }
 
-    // The size of the signature with a time stamp. A signature without one gets room for it, too, because a
-    // time stamp may be added later, when no second try with more room is possible.
+    // Returns the expected size of the signature with its time stamp. A signature without a time stamp gets
+    // the same kind of room, because a time stamp may be added later, when no second try with more room is
+    // possible.
     std::size_t expectedSize(bool isStamped) const {
         constexpr std::size_t frame = 600, stamp = 7500, smallStamp = 5500, laterStamp = 7800;
         constexpr std::size_t usualCertificate = 1000, usualValue = 256;
@@ -198,7 +200,8 @@ struct SigningContext::Attempt {
     std::size_t size = 0;  // the size of a signature that is too long for its room
 };
 
-// An update cannot change the security of what it is appended to, and a signed document can only be updated.
+// A signed document can only get an update behind its end, and such an update cannot change the protection of
+// the document.
 void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients) {
     if (!settings.getEncryption()) {
         return;
@@ -219,8 +222,8 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     (isForRecipients ? state_.isCertificateEncrypted : state_.isPasswordEncrypted) = true;
 }
 
-// Writes the source as it is with an update behind it, where this is possible. With `isAnew`, only a signed
-// document is written in this way, and any other is written anew.
+// Writes the unchanged source and appends the changes as an update, where this is possible. With `isAnew`,
+// only a signed document is written in this way. Every other document is written anew.
 void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                            bool isAnew) {
     FormEdit& document = form();
@@ -340,9 +343,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
-    // The warning begins with the flaws that were found when the field was made. They stay there when the
-    // field's picture was put onto the page itself: the field is invisible then, and prepare() looks for no
-    // flaws.
+    // The warning begins with the flaws that were found when the field was made. These flaws stay in the
+    // warning when the field's picture was put onto the page itself. The field is then invisible, so
+    // prepare() doesn't look for flaws again.
     warning_ = warningOf(field->flaws());
     timeStampCertificates_ = QmCertInfos();
     const Signer signer(info, mode == SIGN_REAL);

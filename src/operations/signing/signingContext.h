@@ -96,8 +96,8 @@ private:
 
     bool hasDocument() const { return state_.form != nullptr; }
     FormEdit& form() const;
-    // The given field or, when it is no signature field, the next one of the walk; null at the end of the
-    // walk.
+    // Returns the given field if it is a signature field, otherwise the next signature field of the form.
+    // Returns null when no signature field follows.
     std::shared_ptr<PDF_Acroform::CSigField> signatureFrom(PDF_Acroform::CBaseField* field);
     std::shared_ptr<PDF_Acroform::CSigField> handleOf(PDF_Acroform::CBaseField* field);
     void openForm(const char* password, const QmCertInfo& certificate);

@@ -81,7 +81,7 @@ void SigningContext::scanFields() {
     for (int number = 1; field; ++number, field = signatureFrom(state_.form->findNextAcroform())) {
         const bool isRead = signature.parse(field.get());
         state_.hasSignatureFields |= isRead;
-        // A signature that we cannot read is still one that a rewritten file would lose.
+        // A signature that we cannot read counts, too, because a rewritten file would lose it.
         state_.fieldCount = number;
         state_.hasUnreadableSignature |= !isRead && isSignedField(*field);
         state_.isSigned |= signature.getHasSigned();

@@ -23,8 +23,8 @@ public:
     bool setTimeStampServer(DIGSIGN_TIMESTAMP_TYPE type, const std::string& url, const std::string& userId,
                             const std::string& password);
     // Writes a token for these bytes. An RFC 3161 server stamps a digest, so the bytes must be a SHA-1 or
-    // SHA-512 digest, as the server's type says; the other services stamp the bytes themselves. False when
-    // there is no token.
+    // SHA-512 digest, as the server's type says; the other services stamp the bytes themselves. Returns false
+    // when there is no token.
     [[nodiscard]] bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
     std::string getFailure() const;  // why there is no token, as an English sentence; may be empty

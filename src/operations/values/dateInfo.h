@@ -6,8 +6,8 @@
 
 namespace QMPlexaCP {
 
-// A date and time with its distance from UTC in minutes, positive in the east. Nothing is checked. When all
-// fields but the distance are 0, this is the empty date.
+// A date and time with its distance from UTC in minutes, positive in the east. The values aren't checked.
+// When all fields but the distance are 0, this is the empty date.
 class QMPLEXACP_EXPORT QmDateInfo {
 public:
     QmDateInfo();

@@ -27,7 +27,8 @@ enum WATERMARK_PAGE_TYPE : std::int32_t {
     WATERMARK_EVEN_PAGES = 4,
     WATERMARK_LISTED_PAGES = 5,  // the pages of setOutputPageNo()
 };
-// A picture's format is told by its contents; any other value than these stands for a PDF file.
+// The value only tells a picture from a PDF file: the format of a picture is recognised by its contents. A
+// number that isn't listed here stands for a PDF file.
 enum WATERMARK_IMAGE_TYPE : std::int32_t {
     WATERMARK_PDF = 0,
     WATERMARK_RASTER = 1,
@@ -75,7 +76,7 @@ public:
     // mark when one of them is asked for.
     void setViewWaterMark(bool isViewed);
     void setPrintWaterMark(bool isPrinted);
-    // A text that an application leaves in the mark, under its name and a key.
+    // Stores a text of an application in the mark, under the application's name and a key.
     void setXObjectAppDataString(const std::string& application, const std::string& key,
                                  const std::string& text);
 

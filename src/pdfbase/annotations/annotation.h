@@ -120,7 +120,8 @@ public:
     void setSubj(const char16_t* text, int count);
     void getSubj(char16_t* buffer, int size) const;
 
-    // An annotation that has a popup already keeps it. A new popup also enters the page's /Annots.
+    // setPopup() changes nothing when the annotation already has a popup. A new popup also enters the page's
+    // /Annots.
     void setPopup(const PDFDictionary& popup);
     void getPopup(PDFDictionary*& popup) const;
     void getPopup(PDFIndirect*& popup) const;

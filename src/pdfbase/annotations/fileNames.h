@@ -7,15 +7,15 @@
 
 namespace PDF_Base {
 
-// The names in a file specification, which links, bookmarks and attached files share. Callers have them in
-// the narrow encoding; a file holds ASCII or UTF-16. Bytes of a file that are no UTF-16 are handed out as
-// they are.
+// The names in a file specification, which links, bookmarks and attached files share. Callers use these names
+// in the narrow encoding, but a PDF file holds them as ASCII or UTF-16. Bytes in a file that aren't UTF-16
+// are handed out unchanged.
 
 PDFCORE_EXPORT std::string narrowText(const PDFString& string);
 PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);
 
 // Reads the names of a file specification, which may also be a plain string. The mask then tells which names
-// are there. False when the object is no file specification.
+// are there. Returns false when the object is no file specification.
 PDFCORE_EXPORT bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names);
 
 // Sets the names that the mask selects and removes the others. Names that are the same in `before` stay as
