@@ -26,8 +26,7 @@ PL_ColorTD rgb(std::span<const float> c) {
 }
 
 std::optional<TextStyle> readTextStyle(std::string_view text) {
-    constexpr std::size_t longest =
-        4096;  // reading a longer text for thousands of fields would take too long
+    constexpr std::size_t longest = 4096;  // thousands of fields may use the same long text
     if (text.size() > longest) {
         return std::nullopt;
     }

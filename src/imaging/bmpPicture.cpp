@@ -21,9 +21,8 @@ struct Header {
     bool topFirst = false;
     int bits = 0;
     std::uint32_t compression = PLAIN;
-    std::uint32_t colors =
-        0;  // number of colours in the palette; 0 stands for the largest number that the bits allow
-    std::size_t points = 0;  // where the points begin in the file
+    std::uint32_t colors = 0;  // in the palette; 0: as many as the bits allow
+    std::size_t points = 0;    // where the points begin in the file
 };
 
 Header readHeader(ByteView file) {

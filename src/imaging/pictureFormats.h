@@ -4,7 +4,8 @@
 
 #include "imaging/picture.h"
 
-// The readers of all formats. Each takes over the file, so that its content can be passed on without a copy.
+// The readers of all formats. Each reader takes over the bytes of the file, so that the picture can use them
+// without a copy.
 namespace qmgs {
 
 Picture readJpeg(Bytes file, std::size_t limit);

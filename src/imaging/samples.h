@@ -19,8 +19,8 @@ using ByteView = std::span<const std::uint8_t>;
     refuse("The picture's data ends early");
 }
 
-// These functions read an unsigned number of `width` bytes. They refuse the picture when the file ends before
-// the number does.
+// The next two functions read an unsigned number of `width` bytes. They refuse the picture when the file ends
+// before the number does.
 std::uint32_t littleEndian(ByteView file, std::size_t position, int width);
 std::uint32_t bigEndian(ByteView file, std::size_t position, int width);
 ByteView part(ByteView file, std::size_t position, std::size_t length);

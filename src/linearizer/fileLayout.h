@@ -35,7 +35,8 @@ public:
 
     std::vector<FileItem> items;
 
-    // The places of the sections in `items`. `firstPage` includes the bookmarks when they stand there.
+    // The places of the sections in `items`. `firstPage` includes the bookmarks if they stand with the first
+    // page.
     ItemRange firstPage;
     std::vector<ItemRange> pages;
     ItemRange shared;

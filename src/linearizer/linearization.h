@@ -20,9 +20,9 @@ struct LinearizationOptions {
     std::string comments = {};
 };
 
-// Arranges a document so that a browser shows its first page before the rest has arrived, and fetches any
-// other page alone. Hand it to PDFDocument::save(). The file is measured before it is written: the stream
-// gets no byte before all positions are known. Only a small part of the document stays in memory.
+// Arranges a document so that a browser shows its first page before the rest has arrived, and can fetch any
+// other page without the rest. Hand it to PDFDocument::save(). The file is measured before it is written: the
+// stream gets no byte before all positions are known. Only a small part of the document stays in memory.
 class PDFLINEARIZER_EXPORT Linearization : public PDF_Base::FileArrangement {
 public:
     explicit Linearization(LinearizationOptions options = {});

@@ -89,7 +89,8 @@ public:
     bool GetPageMode(PdfCommon::PDFPageMode& mode) const;
     bool GetViewPrefer(PdfCommon::ViewPreference& preference) const;
     bool GetUriEntry(PdfCommon::URIEntry& entry) const;
-    // The bytes in front of the header; after setPDFUserInfo(), those for the output.
+    // Returns the bytes in front of the source's header. After setPDFUserInfo(), returns the bytes for the
+    // output instead.
     const char* getPDFUserInfo() const;
 
     // --- settings for the output. The setters return false for a value that isn't accepted.
@@ -121,9 +122,9 @@ public:
 
     PDFLinearizeState DoLinearizePDF(const char* path);
     PDFLinearizeState DoLinearizePDF(std::ostream* output);
-    // These functions return the position and the number that an object of the source has in the output. They
-    // return -1 and 0 before the output, and for an object that the output doesn't have. Packed objects have
-    // no position of their own.
+    // The next two functions return the position and the number that an object of the source has in the
+    // output. They return -1 and 0 before the output, and for an object that the output doesn't have. The
+    // position is also -1 when it doesn't fit into an int. Packed objects have no position of their own.
     int getObjectPos(const unsigned int& number, const unsigned int& generation) const;
     unsigned int getNewObjectNumber(const unsigned int& number, const unsigned int& generation) const;
 

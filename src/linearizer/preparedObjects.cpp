@@ -54,7 +54,7 @@ PreparedObjects::PreparedObjects(FileContents& contents) : contents_(contents), 
     }
 }
 
-// The object that an entry names. A dictionary held directly becomes an object of its own.
+// Returns the object to which an entry refers. A dictionary held directly becomes an object of its own.
 IndirectObj PreparedObjects::needObject(PDFDictionary& holder, const IndirectObj& holderReference,
                                         const char* key) {
     PDFObject* const value = holder.getValueOf(key);
@@ -166,7 +166,7 @@ PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDi
     return node;
 }
 
-// Removes the entries that the pages below inherit from the node, and remembers them for these pages.
+// Remembers the node's entries that the pages below inherit, and removes them from the node.
 std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
     PDFDictionary& dictionary = *node.dictionary;
     std::size_t place = above;

@@ -40,7 +40,8 @@ struct Sections {
     Objects rest;
 
     std::map<Group, Objects> groups;
-    // The thumbnails by their pages: the objects that no other thumbnail needs, the picture first.
+    // For each page with a thumbnail, the objects that only this thumbnail needs. The thumbnail's picture
+    // comes first.
     std::map<std::size_t, Objects> thumbnails;
     Objects sharedThumbnails;
     // For each page, its objects that stand in the first page or in `shared`.

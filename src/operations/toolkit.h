@@ -297,10 +297,10 @@ public:
     void getOutlinePaperSize(int page, float& width, float& height) const;
     int getOutlineRotate(int page) const;  // 0, 90, 180 or 270
 
-    // Each bookmark has an index that stays with it, whatever else changes. enumOutline() gives the first
-    // bookmark below the one with this index, or at the top level for 0, and nextOutline() those that follow
-    // it. Enumerations nest: call enumOutline() for a bookmark that has children; behind the last child,
-    // nextOutline() returns false once, and then goes on at the level above.
+    // Each bookmark has an index that never changes. enumOutline() reads the first bookmark below the
+    // bookmark with this index; the index 0 stands for the top level. nextOutline() reads the next bookmark
+    // at the same level. Enumerations nest: call enumOutline() for a bookmark that has children; behind the
+    // last child, nextOutline() returns false once, and then goes on at the level above.
     bool enumOutline(int index, QmOutlineInfo& info);
     bool nextOutline(QmOutlineInfo& info);
     int getOutlineMaxIndex() const;  // the index that the next new bookmark gets
@@ -362,7 +362,7 @@ public:
                  const QmEditItem& edits, const QmFileInfo& settings);
     std::string getEditWarning() const;  // the same as getWarning()
 
-    // A warning for the user about the last document that this toolkit wrote, in English sentences; mostly
+    // A warning for the user about the last document that this toolkit wrote, in English sentences; usually
     // empty. The warning tells when an input was cut off or damaged and has lost something. It also lists the
     // edits that wrote characters which no installed font has, and includes the text of
     // getSignatureWarning().

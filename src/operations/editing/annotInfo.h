@@ -70,9 +70,9 @@ public:
     void setCommBorderStyle(BORDER_STYLE_TYPE style);
     float getCommBorderWidth() const;
     void setCommBorderWidth(float width);
-    int getCommBorderPatternCounter()
-        const;  // the number of lengths of dashes and gaps: up to 256, but only ten are written
+    int getCommBorderPatternCounter() const;  // the number of dashes and gaps
     float* getCommBorderPattern(float* buffer, int count) const;
+    // Keeps up to 256 lengths of dashes and gaps, of which only ten are written.
     void setCommBorderPattern(const float* values, int count);
 
     // --- what notes, stamps and attached files have
@@ -110,9 +110,9 @@ public:
     bool getPopUpOpen() const;
     void setPopUpOpen(bool open);
 
-    // Names of pictures; a name that we have no picture of becomes "Note", "Draft" or "PushPin". Notes:
-    // Comment, Key, Note, Help, NewParagraph, Paragraph, Insert. Stamps: see StampAnnot. Files: Graph,
-    // PushPin, Paperclip, Tag.
+    // The names of the pictures that show the annotation. A name without a picture becomes "Note", "Draft" or
+    // "PushPin". Notes: Comment, Key, Note, Help, NewParagraph, Paragraph, Insert. Stamps: see StampAnnot.
+    // Files: Graph, PushPin, Paperclip, Tag.
     std::string getTextIconName() const { return narrow(NOTE_ICON); }
     std::u16string getTextIconNameW() const { return wide(NOTE_ICON); }
     char* getTextIconName(char* buffer, int size) const {

@@ -63,7 +63,8 @@ struct qm_AnnotInfo : qm_LinkInfo {
     qm_AnnotInfo();
 
     Place find(Text which, FILE_SYSTEM_CODE_TYPE code) override;
-    // False when there is no annotation of one of the four kinds. Reading replaces everything in the record.
+    // The next two functions return false when the annotation is missing or has none of the four kinds.
+    // Reading replaces everything in the record.
     bool read(PDF_Base::CAnnotsOperation& operation);
     bool write(PDF_Base::CAnnotsOperation& operation);
     // Sets the file to attach. The attached file gets its name from the path, unless the caller gives another

@@ -48,8 +48,8 @@ enum LINKED_NEW_WINDOW_TYPE : std::int32_t {
 // the settings for every kind of target, but only the settings for its present kind are written.
 //
 // Names of files are changed to the form that PDF uses: "C:\\docs\\a.pdf" is "/C/docs/a.pdf". Narrow texts
-// are in the encoding of the product's narrow texts; a null text counts as empty. Buffers take at most size -
-// 1 characters and a terminating zero.
+// are in the encoding of the product's narrow texts; a null text counts as empty. A buffer of `size`
+// characters takes a text that is shorter than `size`, and a terminating zero.
 class QMPLEXACP_EXPORT QmLinkInfo {
 public:
     std::string getLinkedFileName(FILE_SYSTEM_CODE_TYPE code) const { return narrow(LINKED_FILE, code); }

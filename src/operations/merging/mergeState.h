@@ -29,8 +29,8 @@ struct MergeState {
     std::string warning() const;  // tells what inputs lack; usually empty
 };
 
-// Reads a list of pages: "1-3,5" gives the pages 1, 2, 3 and 5 of the input. Throws 132 for a text of another
-// form, and for pages that the document doesn't have. A range that runs backwards is empty.
+// Reads a list of pages: "1-3,5" gives the pages 1, 2, 3 and 5 of the input. Throws 132 for a text that isn't
+// such a list, and for pages that the document doesn't have. A range that runs backwards is empty.
 std::vector<PLEXO_MERGE::SelectedPage> selectPages(std::size_t input, const std::string& pages,
                                                    int pageCount);
 

@@ -1,7 +1,7 @@
-// Reads the list of pages for a merge, which takes pages in the order of the list, also repeatedly, and
-// refuses numbers behind the last page. The list for a watermark follows another rule and has a reader of its
-// own (editing/watermark/pageSelection.cpp): that list is a set, and numbers behind the last page are left
-// out.
+// Reads the list of pages for a merge. A merge takes the pages in the order of the list, and takes a page
+// several times if the list repeats it. Numbers behind the last page are refused. The list for a watermark
+// follows another rule and has a reader of its own (editing/watermark/pageSelection.cpp): that list is a set,
+// and numbers behind the last page are left out.
 #include <charconv>
 #include <string_view>
 
@@ -19,8 +19,8 @@ std::string_view withoutBlanks(std::string_view text) {
     return text;
 }
 
-// Returns the number at the start of the text, or 0 when there is no number. Throws when the number is
-// followed by anything but blanks and a hyphen.
+// Returns the number at the start of the text, or 0 when there is no number. Throws when other text than
+// blanks follows and doesn't begin with a hyphen.
 int leadingNumber(std::string_view text) {
     text = withoutBlanks(text);
     int number = 0;

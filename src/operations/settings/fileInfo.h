@@ -114,8 +114,8 @@ public:
     bool getEncryption() const;  // whether the output gets the protection below, or keeps its source's
     void setEncryption(bool write);
 
-    // --- protection. The output gets a password only when setHave...Password(true) says so, too. Passwords
-    // have up to 32 bytes; as texts they must be printable.
+    // --- protection. The output gets a password only when setHave...Password(true) was called, too.
+    // Passwords have up to 32 bytes. A password that is given as a text must be printable.
 
     bool getHaveUserPassword() const;
     void setHaveUserPassword(bool have);

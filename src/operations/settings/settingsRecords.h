@@ -40,7 +40,7 @@ std::optional<PdfCommon::PDFPageMode> fileInfoToPageMode(const QmFileInfo& setti
 void displayPosToFileInfo(QmFileInfo& settings, const PdfCommon::DisplayPos& position);
 PdfCommon::DisplayPos fileInfoToDisplayPos(const QmFileInfo& settings);
 void uriEntryToFileInfo(QmFileInfo& settings, const PdfCommon::URIEntry& uri);
-// The text of the result belongs to the settings, and lives as long as they do.
+// The text of the result belongs to the settings, and lives as long as the settings do.
 PdfCommon::URIEntry fileInfoToUriEntry(const QmFileInfo& settings);
 
 inline std::string usedPassword(const std::string& password, int length) {

@@ -61,7 +61,7 @@ public:
     std::string getSigDateStr() const;  // "20240131093005+0900"
     char* getSigDateStr(char* buffer, int size) const;
     // Offset and length of the signed bytes in front of and behind the signature; the function for `int`
-    // gives no more than the largest int.
+    // returns the largest int in place of a number that is too large.
     void getByteRange(int& offset1, int& length1, int& offset2, int& length2) const;
     void getByteRange(std::int64_t& offset1, std::int64_t& length1, std::int64_t& offset2,
                       std::int64_t& length2) const;
@@ -120,7 +120,7 @@ public:
     void setImportPdf(const char* path, int page);
     void setBackImage(std::string path);  // no effect: kept, but not drawn
     void setBackImage(const char* path);
-    // Images cannot be read back: the next functions write nothing and give false.
+    // Images cannot be read back: the next functions write nothing and return false.
     bool getBackImage(std::ostream& output) const;
     bool getImage(std::ostream& output) const;
     bool getImportPdf(std::ostream& output) const;
@@ -156,8 +156,9 @@ public:
     [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature
     [[nodiscard]] bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
     std::string getSignedDate() const;
-    char* getSignedDate(char* buffer, int size) const;           // null when there is none, also below
-    bool getSignedCertInfos(QmCertInfos& certificates) const;    // appends all, the signer's first
+    char* getSignedDate(char* buffer,
+                        int size) const;  // null without a date; the same holds for the texts below
+    bool getSignedCertInfos(QmCertInfos& certificates) const;  // appends all certificates, the signer's first
     [[nodiscard]] bool getSignCert(std::ostream& output) const;  // the signer's in DER
 
     bool getHasTimeStamp() const;

@@ -11,8 +11,8 @@ class QmCertInfos;
 class QmFileInfo;
 
 // The protection that the settings ask for: with passwords if `recipients` is null, otherwise for these
-// certificates. The version of the source counts when the settings name none. Throws 177 for a recipient
-// whose certificate is missing or not valid now.
+// certificates. `source` is the version of the source; it counts only when the settings name no version.
+// Throws 177 for a recipient whose certificate is missing or not valid now.
 PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVersion source,
                                     const QmCertInfos* recipients);
 

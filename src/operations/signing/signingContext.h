@@ -43,7 +43,8 @@ public:
     int signatureCount() const { return static_cast<int>(state_.signingOrder.size()); }
     int fieldOfSignature(int number) const;
     int lastRevision() const;
-    // `field` is a name or a number. The revision is 0 also when there is no such signature.
+    // `field` is a name or a number. Returns 0 for the first revision, but also when there is no such
+    // signature.
     template <typename Field>
     int revisionOf(const Field& field) {
         QmDigsignInfo info;
@@ -122,7 +123,7 @@ private:
     QmCertInfos timeStampCertificates_;
 };
 
-// Fills the record anew from the field, in fieldReader.cpp. False when the field cannot be read.
+// Fills the record anew from the field, in fieldReader.cpp. Returns false when the field cannot be read.
 bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_DigsignInfo& record);
 
 // Whether the field has a signature, readable or not.

@@ -72,8 +72,8 @@ public:
     void setTilingPatternSize(float width, float height);
     void setScale(int percent);
     void setTransparence(float opacity);  // 1 is opaque
-    // Whether the mark is seen on the screen, and on paper. Viewers that can't tell the two apart show the
-    // mark when one of them is asked for.
+    // Whether the mark is seen on the screen, and on paper. Viewers that can't tell screen and paper apart
+    // show the mark when at least one of the two is set.
     void setViewWaterMark(bool isViewed);
     void setPrintWaterMark(bool isPrinted);
     // Stores a text of an application in the mark, under the application's name and a key.

@@ -44,8 +44,8 @@ struct Mark {
     std::string password;
 };
 
-// Stamps a mark on a document. Opens the mark only when the document may be marked. Returns a warning, mostly
-// empty.
+// Stamps a mark on a document. Opens the mark only when the document may be marked. Returns a warning,
+// usually empty.
 [[nodiscard]] std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
                                         std::ostream& output, const QmWaterMarkInfo& info,
                                         const QmFileInfo& settings);

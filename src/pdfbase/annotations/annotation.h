@@ -120,8 +120,7 @@ public:
     void setSubj(const char16_t* text, int count);
     void getSubj(char16_t* buffer, int size) const;
 
-    // setPopup() changes nothing when the annotation already has a popup. A new popup also enters the page's
-    // /Annots.
+    // An annotation that already has a popup keeps this popup. A new popup also enters the page's /Annots.
     void setPopup(const PDFDictionary& popup);
     void getPopup(PDFDictionary*& popup) const;
     void getPopup(PDFIndirect*& popup) const;

@@ -18,8 +18,8 @@ PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);
 // are there. Returns false when the object is no file specification.
 PDFCORE_EXPORT bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names);
 
-// Sets the names that the mask selects and removes the others. Names that are the same in `before` stay as
-// the file has them.
+// Sets the names that the mask selects and removes the others. Names that are the same in `before` keep the
+// form that they have in the file.
 PDFCORE_EXPORT void writeFileNames(PDFDictionary& specification, const OLFileSpecTD& names,
                                    const OLFileSpecTD& before);
 
