@@ -1,6 +1,6 @@
 // Every table begins with a header, whose numbers have fixed widths. The columns of the table follow one
-// after the other: each column has one number for each entry. The numbers of a column have 0, 8, 16 or 32
-// bits, so that every number begins at a byte.
+// after the other. A column has the same kind of number for all entries. The numbers of a column have 0, 8,
+// 16 or 32 bits, so that every number begins at a byte.
 
 #include "linearizer/hintTables.h"
 

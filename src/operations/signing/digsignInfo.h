@@ -99,7 +99,8 @@ public:
     int getBorderPatternCounter() const;
     float* getBorderPattern(float* values, int count) const;
     void setBorderPattern(const float* values, int count);  // at most 256
-    // The texts to show: 1 name, 2 date, 4 reason, 8 location, 16 issuer, 32 labels, 64 a mark behind them.
+    // The texts to show: 1 name, 2 date, 4 reason, 8 location, 16 issuer, 32 labels, 64 a pen nib behind the
+    // texts.
     int getDisplayInfo() const;
     void setDisplayInfo(int bits);
     std::string getFontName() const;
