@@ -17,8 +17,8 @@ class PDFPage;
 bool hasByteRange(PDFDocument& document, PDFDictionary& field);
 
 // Whether the field itself has the dictionary of a signature as its value, also one that names no signed
-// bytes. Other files, and copies of the field, must not have this value: a signature covers the bytes of its
-// own file, so there it would only say that these have changed.
+// bytes. Never copy this value to another file or field: a signature covers the bytes of its own file, so a
+// copy would only report that the bytes have changed.
 bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 
 // False when the document can't hold any signature. Ask before searching its pages: this saves reading tens

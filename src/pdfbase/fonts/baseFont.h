@@ -21,9 +21,9 @@ class CFS_FontInfo;
 
 namespace PDF_Base {
 
-// The dictionary of a font that text is written with, and the open font behind it. It measures text and turns
-// it into the bytes to show; writeFont() then completes the dictionary with what the text needed. Use it
-// through Font, which also tells the document about it.
+// The dictionary of a font that text is written with, and the open font behind it. The font measures text
+// and turns text into the bytes to show; writeFont() then completes the dictionary with what the text
+// needed. Use this class through Font, which also adds the font to the document.
 class PDFCORE_EXPORT BaseFont : public PDFDictionary {
 public:
     static constexpr const char* COURIER = "Courier";

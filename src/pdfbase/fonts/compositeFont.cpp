@@ -27,8 +27,8 @@ std::string hexadecimal(char16_t unit) {
     return quillmark::hexText(bytes, quillmark::HexCase::upper);
 }
 
-// One glyph may serve several characters, such as a blank and a no-break space, or an ideograph and its twin
-// among the radicals. People who copy the text want the common one.
+// Whether `character` is more common than the character `than`. One glyph may serve several characters, such
+// as a blank and a no-break space. Text that people copy from the document should have the common character.
 bool isMoreCommon(char32_t character, char32_t than) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* const forms = icu::Normalizer2::getNFKCInstance(error);
@@ -158,7 +158,7 @@ void CJKFont::writeCidFont(PDFDictionary& font) {
     const bool isCff = getCFS_FontInfo()->FS_GetFontType() == qmf::CFF_WITH_CIDS;
     putName(font, "/Subtype", isCff ? "/CIDFontType0" : "/CIDFontType2");
     if (hasProgram() && !isCff && archivePart(*getDocument()) != 0) {
-        putName(font, "/CIDToGIDMap", "/Identity");  // the default, which archives want to see written
+        putName(font, "/CIDToGIDMap", "/Identity");  // the default value, which archive files must state
     }
     putName(font, "/BaseFont", getBaseFontName());
     font.setValue("/DW", 1000);

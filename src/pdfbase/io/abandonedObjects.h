@@ -12,8 +12,8 @@ class FileContents;
 class PDFDocImpl;
 
 // Whether something was taken out of the document since it was opened, or added to it and taken out again.
-// This is found out from the references in changed objects, so functions that edit needn't report it. Costs
-// little as long as little was changed.
+// The function finds this out from the references in changed objects, so the functions that edit a document
+// needn't report anything. The check is fast as long as few objects were changed.
 bool hasAbandonedObjects(PDFDocImpl& document);
 
 // The objects that the trailer of the file leads to, also through others. Reads each of them once.

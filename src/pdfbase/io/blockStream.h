@@ -10,9 +10,9 @@
 
 namespace PDF_Base {
 
-// A simple memory stream in blocks: reading and writing go byte by byte to numbered positions, without areas
-// in between. A source is taken over completely when the stream is made. Seeking both positions at once moves
-// neither of them and only answers where they would be.
+// A simple memory stream in blocks: each byte is read and written directly at its position, without the get
+// and put areas of other stream buffers. The constructor copies the whole source. A seek of both positions
+// at once moves neither of them; it only returns the position that they would get.
 class PDFCORE_EXPORT MemStrStreamBuf : public std::streambuf {
 public:
     MemStrStreamBuf(std::istream* source, int blockSize);
@@ -52,7 +52,7 @@ public:
     char* getcharpos() const { return buffer_.getcharpos(); }
     std::int64_t pcount() const { return buffer_.pcount(); }
     void close() const {}  // no effect
-    // There is no compressed view: the stream returns to its start, and the answer is null.
+    // Always returns null, because there is no compressed form. Moves the stream back to its start.
     std::iostream* getGzipStream();
 
 private:

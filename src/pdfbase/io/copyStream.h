@@ -6,7 +6,8 @@
 
 namespace PDF_Base {
 
-// Copies the whole source. False when not all of it arrived, even if a stream is set to throw.
+// Copies the whole source. Returns false when not everything was copied, also when a stream is set to throw
+// exceptions.
 [[nodiscard]] inline bool copyAll(std::istream& source, std::ostream& output) {
     constexpr auto end = std::istream::traits_type::eof();
     try {

@@ -8,8 +8,8 @@
 namespace PDF_Base {
 
 // The place of an object in the source, and the object itself once somebody asked for it. The object stays
-// the same as long as the document lives, so that changes and borrowed pointers survive; only a save may drop
-// again what it loaded itself.
+// the same as long as the document lives, so that changes and borrowed pointers survive. Only a save may
+// drop objects, and only those that the save itself has loaded.
 struct XRefEntry {
     enum Kind : std::uint8_t { FREE = 0, AT_OFFSET = 1, IN_OBJECT_STREAM = 2 };
 

@@ -1,5 +1,6 @@
-// The last "startxref" names the newest section. A section is a table with a trailer, which may name a
-// cross-reference stream beside it, or such a stream alone; its /Prev leads to the next older one.
+// The last "startxref" names the newest section. A section is either a table with a trailer or a
+// cross-reference stream. The trailer of a table may name an additional cross-reference stream. /Prev leads
+// to the next older section.
 
 #include "pdfbase/io/crossReferenceReader.h"
 
@@ -75,7 +76,7 @@ int CrossReferenceReader::findStart() {
     if (sourceLength_ < shortestSource) {
         return LOAD_SOURCE_FAILED;
     }
-    // In most files the first look suffices; the others are read backwards, piece by piece.
+    // Most files have "startxref" in their last bytes. Other files are searched backwards, piece by piece.
     std::int64_t to = sourceLength_;
     std::int64_t from = sourceLength_ - shortestSource;
     std::int64_t start = 0;
@@ -255,7 +256,8 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
         for (; width > 0; --width) {
             value = value << 8 | rows[at++];
         }
-        // Values that are too large become the largest one, which is no valid offset or number either.
+        // Values that are too large become the largest possible value, which is never a valid offset or
+        // number.
         return static_cast<std::int64_t>(
             std::min<std::uint64_t>(value, std::numeric_limits<std::int64_t>::max()));
     };
@@ -288,7 +290,7 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     entry.kind = static_cast<XRefEntry::Kind>(kind);
     entry.genOrIndex = static_cast<std::uint32_t>(genOrIndex);
     entry.location = location;
-    if (kind == XRefEntry::AT_OFFSET) {  // too large offsets become the end, where no object is either
+    if (kind == XRefEntry::AT_OFFSET) {  // offsets beyond the end become the end, where no object begins
         entry.location = std::min(location, sourceLength_ - headerOffset_) + headerOffset_;
     }
     XRefEntries& entries = source.xrefEntries;

@@ -46,8 +46,8 @@ std::set<IndirectObj> laterGenerations(std::istream& source) {
     return named;
 }
 
-// The numbers of objects that the cross references don't lead to: the objects stand elsewhere, or they have
-// generation 0, while only the cross references name another generation.
+// The numbers of objects that the cross references don't lead to. Such an object stands at another place, or
+// it has generation 0, while the cross references give it a generation that no reference uses.
 std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& source) {
     std::vector<std::pair<std::int64_t, IndirectObj>> places;  // sorted, to read the file once and forwards
     for (const auto& [reference, entry] : state.xrefEntries) {
@@ -115,9 +115,9 @@ public:
     // Reads the source. False when no document can be made of what was found.
     bool run();
 
-    // Turns the outcome into an update of a document that opens, with the places of only those objects that
-    // are misplaced or unknown to its cross references. People go on seeing what they saw, and what was
-    // deleted stays away. False when there is no such object.
+    // Turns the outcome into an update for a document that can be opened. The update only has the places of
+    // objects that are misplaced or missing in the document's cross references, so deleted objects stay
+    // deleted. Returns false when there is no such object.
     bool keepOnly(const std::set<unsigned>& misplaced, const SourceState& state);
 
     std::int64_t headerOffset() const { return header_; }

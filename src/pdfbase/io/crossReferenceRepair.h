@@ -11,9 +11,10 @@ namespace PDF_Base {
 class PDFDocument;
 
 struct SourceDamage {
-    // New cross references, for a source whose own are damaged or name the wrong places. With them behind its
-    // bytes, the source shows everything that was found in it. When a number has several objects, the last
-    // one counts, as for other readers. Empty when nothing is missing, and when nothing helps.
+    // New cross references for a source whose own cross references are damaged or wrong. Append this text to
+    // the source, and readers find all objects again. When several objects have the same number, the last
+    // one counts, as in other readers. The text is empty when the source needs no new cross references, or
+    // when it can't be repaired.
     std::string missingReferences = {};
     bool hasWrongReferences = false;  // also true when the source has no cross references
     bool lacksEnd = false;            // objects follow the last "startxref": the file was cut off

@@ -18,9 +18,10 @@ struct SavePlan;
 struct XRefEntry;
 
 // What a save writes: trailer, version, security and the numbered objects, however they came into the
-// document. In which order they go into a file, and under which numbers, is for a FileArrangement to decide.
+// document. A FileArrangement decides in which order and under which numbers the objects go into a file.
 //
-// Objects are loaded when asked for, and dropped when the next one is, unless somebody holds them.
+// load() reads an object from the source when it is needed. The next load() drops this object again, unless
+// somebody holds it.
 class PDFCORE_EXPORT FileContents : public ReferenceNumbers {
 public:
     enum Extent { WHOLE_FILE, UPDATE };
@@ -84,7 +85,7 @@ private:
     XRefEntry* loaded_ = nullptr;  // holds the object that is to be dropped again
     bool isRepeated_ = false;      // the object loaded last only refers to another, which is written instead
     UnpackingBudget repetition_;
-    UnpackingBudget named_;  // the limit for loading such objects, whether or not they are written
+    UnpackingBudget named_;  // the limit for loading objects that only refer to others
 };
 
 // The way in which the objects of a document become a file.

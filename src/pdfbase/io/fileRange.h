@@ -11,7 +11,8 @@
 
 namespace PDF_Base {
 
-// Functions that read parts of a file in blocks. The file's position and state don't matter, and are changed.
+// Functions that read parts of a file in blocks. The file may have any position and state before the call;
+// both are changed.
 
 // The length of the file; -1 when it can't be sought.
 PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);

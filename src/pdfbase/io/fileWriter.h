@@ -15,8 +15,8 @@ class FileArrangement;
 class ObjectCopier;
 class PDFDocImpl;
 
-// What was decided for one save. Nothing of it stays with the document, so the next save, of either kind,
-// starts from the same objects.
+// What was decided for one save. The document doesn't keep these decisions, so the next save starts from the
+// same objects.
 struct SavePlan {
     SavePlan();
     ~SavePlan();
@@ -28,7 +28,7 @@ struct SavePlan {
     std::string version;   // the version in the header of a whole file: "%PDF-1.4"
     std::string preamble;  // the bytes in front of the header
     OutputSecurity security;
-    // Objects that this save writes in place of the document's own; those without an object are left out.
+    // Objects that this save writes in place of the document's own; null means that the object is left out.
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
     // Holds what comes from other documents, and numbers all references.
     std::unique_ptr<ObjectCopier> copier;

@@ -8,9 +8,9 @@
 
 namespace PDF_Base {
 
-// The result of an operation, on its way to a stream. It is written there at once when nobody sees the stream
-// before the end, as with a new file. Otherwise the result waits elsewhere, so that the stream gets all of it
-// or nothing.
+// The result of an operation, on its way to a stream. When nobody sees the stream before the end, as with a
+// new file, the result is written to the stream at once. Otherwise the result first goes to a temporary
+// stream, so that the target gets the whole result or nothing.
 class PDFCORE_EXPORT HeldOutput {
 public:
     explicit HeldOutput(std::ostream& target);

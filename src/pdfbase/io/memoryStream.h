@@ -10,13 +10,13 @@
 
 namespace PDF_Base {
 
-// A growable memory in blocks of one size that are never moved. With a source it first holds what that
-// stream delivers, read block by block when somebody asks for it: a stream that can only be read forward
-// becomes one that can be searched and whose length is known. Reading and writing have positions of their
-// own, from 0 to the length.
+// A growable memory in blocks of equal size, which are never moved. With a source, the content begins with
+// the bytes of the source, which are read block by block when they are needed: a stream that can only be
+// read forward becomes one that can be searched and whose length is known. Reading and writing have
+// positions of their own, from 0 to the length.
 //
-// A source that breaks off (badbit) is not a source that ends: what it delivered stays readable, but reading
-// on throws std::ios_base::failure, which a stream turns into badbit, and seeks from the end fail.
+// When the source breaks off (badbit), the bytes that arrived stay readable. Reading beyond them throws
+// std::ios_base::failure, which a stream turns into badbit. Seeks from the end fail.
 class PDFCORE_EXPORT PDFMemStreamBuf : public std::streambuf {
 public:
     explicit PDFMemStreamBuf(std::istream* source = nullptr, int blockSize = 8192, bool ownsSource = false);

@@ -53,8 +53,9 @@ public:
     FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget)
         : cursor_(cursor), document_(document), budget_(budget) {}
 
-    // Reads the next object. False when none starts here: at the end of the input, or at the end of the
-    // enclosing object, which is then passed over. True with a null result for something that is left out.
+    // Reads the next object. Returns false when no object starts here: at the end of the input, or at the
+    // closing bracket of the enclosing object, which is then passed over. Returns true with a null result
+    // when an object is left out.
     bool object(PDFSmartPtr<PDFObject>& result);
     bool isTooDeep() const { return tooDeep_; }
 

@@ -20,7 +20,8 @@ struct OutputSecurity;
 class PDFCORE_EXPORT ReferenceNumbers {
 public:
     virtual ~ReferenceNumbers();
-    // No value when the output doesn't have what the reference names; it is then written as null.
+    // Returns no value when the output lacks the object that the reference names. The writer then writes
+    // null in place of the reference.
     virtual std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const = 0;
 };
 
@@ -64,9 +65,9 @@ public:
     // generation isn't written, or loses the number when it was written before.
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
-    // Writes an object of another document in the same way. It keeps its filters, except for those that
-    // belong to that document's security. Copies have no blank at the start of arrays, and single line feeds
-    // around contents.
+    // Writes an object of another document in the same way. The object keeps its filters, except for those
+    // that belong to the other document's security. Copies have no blank at the start of arrays, and single
+    // line feeds around contents.
     void writeCopy(const IndirectObj& reference, PDFObject& object);
 
     // Writes a value, followed by a blank where one is needed; nothing for a null pointer.

@@ -37,7 +37,7 @@ public:
 
     // The end of the object that begins at this position: behind its value, or behind the content of a
     // stream. If the stated length of the content is wrong, the larger length counts. The object isn't kept.
-    // `isFixed` tells whether the end stays the same whatever stands behind it, or is added there later.
+    // `isFixed` tells whether the end stays the same when other bytes follow the object.
     std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position, bool& isFixed);
 
     // The source, which many callers share: clear() it before use, and don't rely on its position or state.

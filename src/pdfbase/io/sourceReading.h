@@ -5,8 +5,9 @@
 
 namespace PDF_Base {
 
-// Like source.read(), but keeps what arrived before the source broke off: read() loses it when the source's
-// buffer throws. Afterwards the source's state tells whether there may be more. Returns the number of bytes.
+// Like source.read(), but keeps what arrived before the source broke off: read() loses these bytes when the
+// source's buffer throws. Afterwards the source's state tells whether there may be more. Returns the number
+// of bytes.
 inline std::streamsize readUntilInterrupted(std::istream& source, char* to, std::streamsize count) {
     std::streamsize done = 0;
     try {

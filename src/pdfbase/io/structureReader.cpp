@@ -75,9 +75,9 @@ private:
     std::size_t repeated_ = 0;
 };
 
-// Steps from page to page, and watches whether the tree is as the standard wants it. In another tree, readers
-// may find other pages: some believe /Count, /Type and /Parent, some don't, and some ignore pages that the
-// tree doesn't name by references.
+// Steps from page to page, and watches whether the tree is as the standard wants it. In a tree with faults,
+// readers may find different pages: some readers rely on /Count, /Type and /Parent, and some ignore pages
+// that the tree doesn't name by references.
 class PageWalk {
 public:
     PageWalk(PDFDocument* document, PDFDictionary* root)

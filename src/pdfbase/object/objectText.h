@@ -16,8 +16,8 @@ namespace PDF_Base {
 // Each reader leaves its object as it was when it doesn't find what it expects. The stream must be able to
 // seek.
 
-// Returns false at the end of an enclosing array or dictionary, at the end of the input, where no object
-// starts, and below 500 levels of nesting. Returns true without an object for a single ">".
+// Returns false when no object starts here, for example at the end of the input or of an enclosing array,
+// and when objects are nested more than 500 deep. For a single ">", returns true but gives no object.
 PDFCORE_EXPORT bool readObject(std::istream& source, PDFSmartPtr<PDFObject>& object);
 
 PDFCORE_EXPORT std::istream& readBoolean(std::istream& source, PDFBoolean& boolean);

@@ -44,8 +44,8 @@ public:
     PDFDocument* getDoc() const { return document_; }
     void setDoc(PDFDocument* document) { document_ = document; }
 
-    // The object that this reference names in the given document, decrypted and owned by it; null when it
-    // cannot be loaded. The reference's own document is not asked.
+    // The object that this reference names in the given document, decrypted. The document owns the object.
+    // Null when the object can't be loaded. The reference's own document is not asked.
     PDFObject* parse(PDFDocument* document, ParseType type = PARSE_NORMAL);
 
     // Always returns a new plain reference; the object that it names is not cloned.

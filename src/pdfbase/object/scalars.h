@@ -24,7 +24,8 @@ private:
 };
 
 // A 32-bit integer or a single-precision real; the kind tells which. An integer outside 32 bits becomes a
-// real. A number read from a file may also carry its source text, when that says more than we keep.
+// real. A number read from a file may also carry its source text, when the text is more exact than the
+// stored value.
 class PDFCORE_EXPORT PDFNumeric : public PDFObject {
 public:
     PDFNumeric() : PDFNumeric(0) {}

@@ -45,7 +45,7 @@ public:
     bool isDeferred() const { return source_ != nullptr; }
     void fetchContent() const;
     // Passes the content on in small pieces without keeping it; gives the number of bytes that the stream
-    // took. Fewer than getLength() mean a source cut short or a failed output.
+    // took. A number below getLength() means that the source ended early or that the output failed.
     std::int64_t copyContentTo(std::ostream& output) const;
 
     bool isDecodedStream() const { return decoded_; }

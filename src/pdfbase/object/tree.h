@@ -40,9 +40,9 @@ public:
     PDFIterator() = default;
     PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
     PDFIterator(const PDFIterator&) = default;
-    // A walk along siblings may have passed the last one. A pre-order iterator made from it stands on the
-    // first node behind that row and everything below the row. Assignment to a pre-order iterator does the
-    // same, and takes the other's type.
+    // An iterator along siblings may stand behind the last sibling. A pre-order iterator made from such an
+    // iterator stands on the first node behind the row and everything below the row. Assignment to a
+    // pre-order iterator does the same, and takes the other's type.
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
     PDFIterator& operator=(const PDFIterator& other);
 
@@ -76,8 +76,8 @@ private:
 
 // An ordered tree with any number of roots, each node holding an object. Copies of trees share the objects.
 //
-// Functions that make or move a node return it. An operation on a null iterator, on end() where a node is
-// needed, or that would put a node below itself changes nothing and returns null.
+// Functions that make or move a node return it. They change nothing and return null for a null iterator, for
+// end() where a node is needed, and when a node would get below itself.
 class PDFCORE_EXPORT PDFTree {
 public:
     PDFTree();

@@ -4,8 +4,9 @@
 
 #include "pdfbase/object/entries.h"
 
-// Entries of a dictionary that are about to change. When an array or dictionary is an object of its own,
-// other places may refer to it, too, and would change as well: the dictionary then gets a copy of its own.
+// Entries of a dictionary that are about to change. An array or dictionary that is an object of its own may
+// be used in other places, too, which must not change. So the dictionary gets its own copy of such an
+// object.
 namespace PDF_Base {
 
 // Null when there is no such array. A copied array holds the same element objects, because callers may hold

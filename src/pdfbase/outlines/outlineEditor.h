@@ -71,7 +71,7 @@ private:
     // The state of one enumeration.
     struct Level {
         PDFSmartPtr<PDFObject> reported;
-        PDFSmartPtr<PDFObject> next;  // the one to go on with when the reported one has been deleted
+        PDFSmartPtr<PDFObject> next;  // the next bookmark if the reported one has been deleted
     };
     PDFTreeNodeTD* nodeOf(const PDFSmartPtr<PDFObject>& item);
 

@@ -1,7 +1,7 @@
 // With a deleted page, a save leaves out its contents and annotations, the fields that nobody sees any more,
 // the names of places on it, and what the structure of the document says of it, such as texts for the blind.
-// Pictures go even when other pages name them, but don't show them. Other objects that only the page needed
-// are found when the objects are written.
+// Pictures of the page are left out, too, unless another page shows them. Other objects that only the page
+// needed are found when the objects are written.
 
 #include <algorithm>
 #include <map>
@@ -117,7 +117,8 @@ private:
         return known.kids.contains(kid);
     }
 
-    // The number of the node above. Damaged annotations may name the page tree there, which must stay.
+    // The number of the node above. A damaged annotation may name a node of the page tree instead. Such a
+    // node must stay, so it doesn't count.
     IndirectObj nodeAbove(const IndirectObj& reference) const {
         PDFDictionary* const node = dictionaryAt(reference);
         const auto* const above = node ? objectAs<PDFIndirect>(node->getValueOf(parentKey_)) : nullptr;
@@ -191,8 +192,9 @@ std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocume
     return values;
 }
 
-// Leaves out the elements of the structure that describe nothing but contents of deleted pages. Others lose
-// what they say of these pages, or it would seem to be about the page that the element names.
+// Leaves out the elements of the structure that describe nothing but contents of deleted pages. Other
+// elements lose only their parts about deleted pages: otherwise these parts would seem to describe the page
+// that the element names.
 void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted) {
     PDFDocument* const owner = document.owner;
     auto* const root = entry<PDFDictionary>(document.getCatalog(), "/StructTreeRoot", owner);

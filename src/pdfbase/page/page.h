@@ -62,7 +62,7 @@ public:
     void putObject(const PDFName& key, PDFObject* value);
 
     PDFObject* readBox(PAGE_BOX_NAME box);  // null when there is none
-    // False when the box isn't four numbers; `rectangle` then has those that stand before the fault.
+    // False when the box isn't four numbers; `rectangle` then has the numbers before the first fault.
     bool getBox(PAGE_BOX_NAME box, PDFRect& rectangle);
     bool checkRectangle(PDFObject* box);
 
@@ -92,8 +92,8 @@ public:
     // page isn't among them. Without a node above, the position that was set.
     int getPagesIndex();
     void setPagesIndex(const int& index) { pagesIndex_ = index; }
-    // The reference to the page in the document that it is in, or that it was added to; null for an added
-    // page until that document was saved.
+    // The reference to the page in its document. For a page that was added to another document, this is the
+    // reference in that document, and null until that document was saved.
     PDFSmartPtr<PDFIndirect> getNewObjNo();
 
     // Stores in the page itself what the nodes above say about its looks: for a page that gets another

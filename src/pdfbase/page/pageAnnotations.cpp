@@ -24,8 +24,8 @@ bool isListed(const PDFDictionary& annotation) {
 }
 
 // The popup of a note, which is erased with the note; null when there is none. A damaged file may name any
-// other object here, even its catalog or another note: that one must stay. A reference to a missing object
-// may be erased.
+// other object here, even its catalog or another note. Such an object must stay, so the function returns
+// null for it. A reference to a missing object is returned, because it may be erased.
 PDFIndirect* popupOf(PDFDictionary& annotation, PDFDocument* document) {
     auto* const reference = objectAs<PDFIndirect>(annotation.getValueOf("/Popup"));
     PDFObject* const popup = reference ? reference->parse(document) : nullptr;

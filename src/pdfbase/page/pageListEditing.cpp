@@ -1,5 +1,6 @@
 // The file's page tree and the document's page list change together. An edit first finds the places of its
-// pages in the tree and looks at everything it will need; when something is missing, nothing has changed yet.
+// pages in the tree and looks at everything it will need; if something is missing, the edit fails before it
+// has changed anything.
 //
 // Pages of other documents are in the list only. Each save puts them between the own pages, so the tree has
 // to follow the order of the own pages, and the other documents stay as they are.

@@ -93,7 +93,7 @@ public:
     NeededObjects(PDFDocImpl& document, std::set<IndirectObj> candidates, UnpackingBudget& limit)
         : document_(document), unneeded_(std::move(candidates)), limit_(limit) {}
 
-    // Lists of pictures, whose names count when contents without resources of their own use them.
+    // Adds a list of pictures. Contents without resources of their own may use the names in this list.
     void addList(PDFDictionary* pictures) { lists_.insert(pictures); }
     void add(PDFObject* value) { open_.push_back(value); }
     void addEntries(PDFDictionary* dictionary, std::initializer_list<std::string_view> without) {

@@ -50,7 +50,8 @@ const EVP_CIPHER* algorithm(int mode, int keyLengthCode) {
     return all[mode][keyLengthCode];
 }
 
-// The number of padding bytes at the end of a decrypted block, or 0 when it is no padding.
+// The number of padding bytes at the end of a decrypted block, or 0 when the block doesn't end with valid
+// padding.
 int paddingOf(const Block& block) {
     const int count = static_cast<unsigned char>(block.back());
     if (count < 1 || count > blockSize) {

@@ -78,8 +78,8 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
     security.passwordState = !usersKey ? PASSWORD_OWNER : ownersKey ? PASSWORD_USER_AND_OWNER : PASSWORD_USER;
 }
 
-// Tries the password's letters first, then its bytes as they are: some programs protect documents with these,
-// and some callers have a password that is no text.
+// Tries the password as text first, then its bytes unchanged: some programs protect documents with the
+// unchanged bytes, and some callers have a password that isn't text.
 void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     testBytes(security, entries, passwordBytes(password));
     if (security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER) {
@@ -247,7 +247,8 @@ OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revisio
                                 .fileIdentifier = security.identifier,
                                 .encryptMetadata = encryptsMetadata};
         const std::string user = protection.userPassword.substr(0, passwordLimit);
-        // An empty owner password would open the document to everybody, so the user's counts in its place.
+        // An empty owner password would open the document to everybody, so the user password takes its
+        // place.
         const std::string owner = protection.ownerPassword.substr(0, passwordLimit);
         entries.owner = ownerEntry(entries, owner.empty() ? user : owner, user);
         security.fileKey = fileKey(entries, user);
