@@ -13,16 +13,17 @@ class PDFDocument;
 class PDFObject;
 class PDFPage;
 
-// Whether the field itself has a value that names signed bytes: a signature, good or bad.
+// Whether the value of the field itself is a signature that names signed bytes. The signature may be
+// invalid.
 bool hasByteRange(PDFDocument& document, PDFDictionary& field);
 
-// Whether the field itself has the dictionary of a signature as its value, also one that names no signed
-// bytes. Never copy this value to another file or field: a signature covers the bytes of its own file, so a
-// copy would only report that the bytes have changed.
+// Whether the value of the field itself is the dictionary of a signature, even if it names no signed bytes.
+// Never copy this value to another file or field: a signature covers the bytes of its own file, so a copy
+// would only report that the bytes have changed.
 bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 
-// False when the document can't hold any signature. Ask before searching its pages: this saves reading tens
-// of thousands of links.
+// Returns false when the document can't hold any signature. Call this function before you search the pages,
+// because the search may have to read tens of thousands of links.
 PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 
 // Calls `visit` with each element of the pages' /Annots as it stands there, mostly a reference. An array that

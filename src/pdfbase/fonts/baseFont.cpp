@@ -52,9 +52,8 @@ std::size_t glyphCount(std::span<const std::uint8_t> program) {
     return isFound ? count : 0;
 }
 
-// One bit for each CID that the font program has, beginning with the highest bit of the first byte. In a
-// TrueType file all glyphs keep their places, and some are there only because other glyphs are composed of
-// them.
+// Sets one bit for each CID that the font program has, beginning with the highest bit of the first byte. A
+// TrueType program keeps the places of all its glyphs, so all of them count.
 std::vector<std::uint8_t> cidSet(const qmf::CFS_FontInfo& info, std::span<const std::uint8_t> program,
                                  std::span<const std::uint16_t> glyphs) {
     std::vector<std::uint8_t> bits(1, 0x80);

@@ -80,11 +80,12 @@ public:
     virtual bool charExists(char16_t unit) const = 0;
     // Whether a whole character is shown as it is.
     virtual bool hasCharacter(char32_t character) const = 0;
-    // Returns the string to show, and notes what the string needs of the font. A simple font gives single
-    // bytes, a composite one codes of two bytes behind a byte-order mark, which isn't to be shown.
+    // Returns the string to show, and notes what the string needs of the font. A simple font returns single
+    // bytes. A composite font returns a byte-order mark and then codes of two bytes; the mark must not be
+    // shown.
     virtual PDFString convertToBytes(const icu::UnicodeString& text) = 0;
-    // Completes the dictionary, and adds to the document what it refers to. Later calls fill the same objects
-    // anew. Throws a std::runtime_error when the font can't be embedded.
+    // Completes the dictionary, and adds the objects that it needs to the document. Later calls fill the
+    // same objects again. Throws a std::runtime_error when the font can't be embedded.
     virtual void writeFont(const std::vector<Variant>& parameters) = 0;
 
     // How far a viewer advances over the text as it is shown; in thousandths of the size.
@@ -152,8 +153,8 @@ protected:
 
     bool hasProgram() const { return hasProgram_; }
     int widthOfCode(std::uint8_t code) const;
-    // The indirect object at the key; when there is none yet, a new one is added to the document. In this way
-    // a font that is saved again fills the objects of the first time.
+    // Returns the indirect object at the key. When there is none yet, adds a new object to the document. So
+    // a font that is saved again uses the objects of the first save.
     template <class T>
     T& indirectAt(PDFDictionary& holder, const PDFName& key);
     // Writes the /FontDescriptor of `holder`, with a program for these glyphs when the font is embedded.

@@ -29,7 +29,7 @@ enum PF_CMapTypeE : std::int32_t {
 
 enum PF_FEncodingType : std::int32_t { CODING_NATIVE = 0, CODING_UNICODE = 1, CODING_IDENTITY = 2 };
 
-// What a PDF font dictionary says about an open font, beyond the font's own answers.
+// Finds the values that a PDF font dictionary needs and that the open font itself doesn't give.
 class PDFCORE_EXPORT PDFCreatorPort {
 public:
     explicit PDFCreatorPort(const qmf::CFS_FontInfo* info) : info_(info) {}

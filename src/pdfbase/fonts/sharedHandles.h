@@ -20,7 +20,8 @@ private:
     std::shared_ptr<T> object_;
 };
 
-// An array of one or two dimensions; copies share the elements. With two, data() gives the rows.
+// An array of one or two dimensions; copies share the elements. With two dimensions, data() returns the
+// rows.
 template <class T, std::size_t dimensions>
 class multi_array;
 

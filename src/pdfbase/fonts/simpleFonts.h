@@ -27,7 +27,7 @@ private:
 // A font that isn't embedded: the document refers to a font of the viewer's machine.
 class TrueTypeFont : public SimpleFont {
 public:
-    // Throws a std::invalid_argument when the font is to be embedded: only a CJKFont can do that.
+    // Throws a std::invalid_argument when the font is to be embedded: only a CJKFont can be embedded.
     TrueTypeFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool embed);
     int getFontType() const override { return TRUETYPE_FONT; }
 };

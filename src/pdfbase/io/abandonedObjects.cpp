@@ -36,7 +36,7 @@ void forEachReference(PDFObject* object, Visitor visit) {
     }
 }
 
-// The object as the source has it. The changed object stays in its entry.
+// Reads the object from the source again, without the changes. The changed object stays in its entry.
 PDFSmartPtr<PDFObject> originalOf(PDFDocImpl& document, const IndirectObj& reference, XRefEntry& entry) {
     struct Restored {
         XRefEntry& entry;

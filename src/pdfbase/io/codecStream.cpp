@@ -61,7 +61,8 @@ std::size_t FtCMemStreamWrite(const void* source, std::size_t size, std::size_t 
     return stream->write(static_cast<const char*>(source), bytes) ? static_cast<std::size_t>(bytes) : 0;
 }
 
-// The buffer is asked directly: a refused seek of the stream itself would put it into a failed state.
+// This function seeks in the stream's buffer: a refused seek in the stream itself would put the stream into
+// a failed state.
 int FtCMemStreamSeek(FtCMemStream* stream, long offset, int whence) {
     if (whence != SEEK_SET && whence != SEEK_CUR && whence != SEEK_END) {
         return 1;

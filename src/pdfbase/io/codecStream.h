@@ -6,8 +6,8 @@
 #include "pdfbase/export.h"
 #include "pdfbase/io/memoryStream.h"
 
-// A memory stream behind functions in the manner of C files, for image codecs that read and write through
-// such functions. Seeking moves the read position only: writing always goes on where it stopped.
+// A memory stream with functions like those of C files (fread, fseek), for image codecs that need such
+// functions. Seeking moves the read position only: writing always goes on where it stopped.
 struct PDFCORE_EXPORT FtCMemStream : PDF_Base::PDFMemStream {
     explicit FtCMemStream(int blockSize) : PDFMemStream(nullptr, blockSize, false) {}
 };
@@ -27,7 +27,8 @@ PDFCORE_EXPORT int FtCMemStreamSeek(FtCMemStream* stream, long offset, int whenc
 PDFCORE_EXPORT long FtCMemStreamTell(FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemStreamFlush(FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemStreamError(FtCMemStream* stream);
-// Appends what the stream holds from its read position on. Returns 0 or 2, like the functions of the block.
+// Appends the rest of the stream, from its read position on, to the block. Returns 0 or 2, like the
+// functions of the block.
 PDFCORE_EXPORT int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream);
 }
 

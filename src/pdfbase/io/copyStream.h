@@ -17,7 +17,7 @@ namespace PDF_Base {
             output << source.rdbuf();
         }
         output.flush();
-        // Copying tells of no failure once it has begun: it just stops.
+        // A copy that fails halfway reports no error, so the source must also be at its end.
         return !source.bad() && output.good() && source.rdbuf()->sgetc() == end;
     } catch (const std::ios_base::failure&) {
         return false;

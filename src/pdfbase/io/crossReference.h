@@ -13,7 +13,7 @@ namespace PDF_Base {
 struct XRefEntry {
     enum Kind : std::uint8_t { FREE = 0, AT_OFFSET = 1, IN_OBJECT_STREAM = 2 };
 
-    Kind kind = FREE;                    // other kinds that a file may name load nothing, as FREE does
+    Kind kind = FREE;                    // an entry of an unknown kind loads nothing, like FREE
     bool loading = false;                // the object is being read: its references to itself give null
     bool unreadable = false;             // no object was found; nobody looks again
     bool isPaid = false;                 // the limits for reading or unpacking have counted the object
@@ -28,8 +28,8 @@ struct XRefEntry {
 using XRefEntries = std::map<IndirectObj, XRefEntry>;
 
 // An object of the source that the writer leaves out: a cross-reference stream, or what went with a deleted
-// page. A later revision may have used the number again, so it only counts while the entry is of the kind
-// AT_OFFSET and still has this location.
+// page. A later revision may have used the number again. So the object is left out only if its entry is of
+// the kind AT_OFFSET and still has this location.
 struct DeletedObject {
     IndirectObj reference;
     std::int64_t location = 0;

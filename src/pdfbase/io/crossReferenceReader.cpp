@@ -156,7 +156,8 @@ bool CrossReferenceReader::readTrailer() {
     }
     keepTrailer(trailer);
     document_.source.hasClassicTrailer = true;
-    // /XRefStm names a stream with objects that old readers shall not see. The rows of the table come first.
+    // /XRefStm names a stream with objects that old readers shall not see. When both have a row for an
+    // object, the row of the table counts.
     const std::int64_t beside = integerIn(trailer->getValueOf("/XRefStm")).value_or(0);
     if (beside > 0 && beside < sourceLength_ - headerOffset_ && visited_.insert(beside).second) {
         const std::int64_t older = previous_;
@@ -303,7 +304,8 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     const auto other = next_ != entries.end() && isSameNumber(next_)                ? next_
                        : added != entries.begin() && isSameNumber(std::prev(added)) ? std::prev(added)
                                                                                     : entries.end();
-    // `other` has the same number. It corrects this entry, or uses the number again.
+    // `other` has the same number, but another generation. This entry is dropped when `other` has the same
+    // place, or when this entry only says that the number is free.
     const bool isNew = entries.size() > known;
     if (other != entries.end() && (other->second.location == added->second.location ||
                                    (isNew && added->second.kind == XRefEntry::FREE))) {

@@ -20,7 +20,7 @@ public:
     CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document, std::int64_t headerOffset,
                          std::int64_t sourceLength);
 
-    // Returns a B_LoadResult. A source that is too short to hold a document counts as one that failed.
+    // Returns a B_LoadResult: LOAD_SOURCE_FAILED also for a source that is too short to hold a document.
     int read();
 
 private:

@@ -1,7 +1,7 @@
-// The source is read once from its start. A part begins at "obj" or "trailer" and ends at the next such word;
-// streams are passed over. Only the places of most objects are noted; object streams, catalogs and trailers
-// are looked into. The outcome becomes one complete cross-reference section, or an update when only some
-// objects are lost.
+// The source is read once from its start. A part begins at "obj" or "trailer" and ends at the next such
+// word; streams are passed over. For most objects only the place is noted. Object streams, catalogs and
+// trailers are also read. The outcome becomes one complete cross-reference section, or an update when only
+// some objects are lost.
 
 #include "pdfbase/io/crossReferenceRepair.h"
 
@@ -87,8 +87,8 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     return misplaced;
 }
 
-// Whether the end of the file may be missing, because the last bytes don't look like one. Bytes that other
-// programs appended to a whole file may also hide its end.
+// Whether the end of the file may be missing, because the last bytes don't look like the end of a PDF file.
+// Also true for a complete file when other programs appended bytes that hide its end.
 bool mayLackEnd(std::istream& source) {
     constexpr std::int64_t usualEnd = 1024;
     const std::int64_t length = lengthOf(source);
@@ -116,8 +116,8 @@ public:
     bool run();
 
     // Turns the outcome into an update for a document that can be opened. The update only has the places of
-    // objects that are misplaced or missing in the document's cross references, so deleted objects stay
-    // deleted. Returns false when there is no such object.
+    // misplaced objects, and of objects with higher numbers than the document's cross references know. So
+    // deleted objects stay deleted. Returns false when there is no such object.
     bool keepOnly(const std::set<unsigned>& misplaced, const SourceState& state);
 
     std::int64_t headerOffset() const { return header_; }
@@ -202,7 +202,7 @@ bool SourceScan::run() {
         }
     }
     endPart(cursor_.position());
-    // The object streams of a protected document could only be listed with its password.
+    // The object streams of a protected document can't be read without its password, so the repair fails.
     return !cursor_.failed() && chooseCatalog() && !(hasObjectStreams && trailer->getValueOf("/Encrypt"));
 }
 
@@ -300,8 +300,8 @@ std::string SourceScan::read(std::int64_t from, std::int64_t to) {
     return text;
 }
 
-// Takes over the entries of a trailer. Each entry replaces that of an earlier trailer; the others stay,
-// because a damaged trailer may have lost some.
+// Takes over the entries of a trailer. Each entry replaces the same entry of an earlier trailer. Entries
+// that this trailer lacks stay, because a damaged trailer may have lost them.
 void SourceScan::keepTrailer(PDFDictionary& dictionary) {
     for (const char* key : {"/Info", "/ID", "/Encrypt"}) {
         PDFObject* const value = dictionary.getValueOf(key);

@@ -69,7 +69,8 @@ struct Widths {
     std::int64_t last = 2;
 };
 
-// The widths for these rows: those of the source if they are usable.
+// The widths of the fields in these rows. The widths that the source used are kept when they are large
+// enough.
 Widths widthsFor(PDFDictionary& trailer, const CrossReferenceRows& rows) {
     const auto bytesFor = [](std::int64_t value) {
         std::int64_t bytes = 0;

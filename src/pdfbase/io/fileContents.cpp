@@ -88,8 +88,9 @@ std::vector<FileContents::Object> FileContents::objects() const {
     return objects;
 }
 
-// Loads an object, and leaves out missing parts when it is the list of a page's contents. The writer does so
-// only for lists that stand in the page itself, because it can't know what another array is for.
+// Loads an object. When the object is the list of a page's contents, the missing parts are left out. The
+// writer does this only for lists that stand in the page itself, because it can't know what another array is
+// for.
 PDFSmartPtr<PDFObject> FileContents::load(const IndirectObj& reference) {
     const PDFSmartPtr<PDFObject> object = loadWhole(reference);
     const auto* const array = extent_ == WHOLE_FILE ? objectAs<PDFObjectArray>(object.get()) : nullptr;
@@ -151,7 +152,8 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
         isRepeated_ = true;
         return object;
     }
-    // A whole file leaves out a dictionary that was emptied. An update writes it, or the old one would stay.
+    // A whole file leaves out a dictionary that was emptied. An update has to write the empty dictionary,
+    // because otherwise the old one would still count.
     const auto* const dictionary = objectAs<PDFDictionary>(object.get());
     const auto* const stream = objectAs<PDFStream>(object.get());
     const bool isEmptied = dictionary && dictionary->size() == 0 && hasChanges(dictionary);
@@ -183,7 +185,7 @@ PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDF
     while (const auto* const next = objectAs<PDFIndirect>(entries.at(last).object.get())) {
         last = next->getReference();
     }
-    if (const auto planned = load(last)) {  // null when it is left out under its own number
+    if (const auto planned = load(last)) {  // load() returns null for an object that is left out
         object = planned;
     }
     const auto* const node = objectAs<PDFDictionary>(object.get());

@@ -43,7 +43,8 @@ public:
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
     // The same for a reference that stands in the object `holder`.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference, const IndirectObj& holder) const;
-    // Give this file an object in addition, or in place of one of the document. The document stays as it is.
+    // add() gives this file an additional object. replace() gives it an object in place of one of the
+    // document. Both leave the document as it is.
     IndirectObj add(PDFObject& object);
     void replace(const IndirectObj& reference, PDFObject& object);
     // The bytes of a dictionary's string as the source has them, before they were decrypted.

@@ -32,15 +32,16 @@ struct SavePlan {
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
     // Holds what comes from other documents, and numbers all references.
     std::unique_ptr<ObjectCopier> copier;
-    unsigned nextNumber = 1;          // above those of the document and of the replacements
+    unsigned nextNumber = 1;          // higher than the numbers of the document and of the replacements
     bool keepsSourceSecurity = true;  // true also when the source has no security
     bool hasLostTexts = false;        // a text of /Info was replaced, but old objects may repeat it
 };
 
 // Both functions throw a std::exception when the output is not complete.
 
-// Writes everything that the document has; once something was deleted, only what the document still leads to.
-// Without an arrangement, the source's objects come first, then those added, and last those changed.
+// Writes all objects of the document. When something was deleted, writes only the objects that the document
+// still uses. Without an arrangement, the source's objects come first, then those added, and last those
+// changed.
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement);
 
 // Writes the source as it is, and behind it what was added or changed.

@@ -17,7 +17,8 @@ public:
 
     std::iostream& stream() { return stream_; }  // empty; can be read and sought
     bool hasFailed() const { return stream_.bad(); }
-    // Passes on a result that waits. False when not all of it arrived, even if the state of stream() is good.
+    // Copies the result to the target if it is still in the temporary stream. Returns false when the target
+    // didn't get the whole result, even if the state of stream() is good.
     [[nodiscard]] bool handOut();
     // Why the waiting result couldn't be kept, as TemporaryStream tells it.
     std::string failure() const { return waiting_ ? waiting_->failure() : std::string(); }

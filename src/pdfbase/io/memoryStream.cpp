@@ -72,7 +72,7 @@ void PDFMemStreamBuf::appendBuffer() {
     blocks_.push_back(std::move(block));
 }
 
-// Fetches as much as the last block still takes.
+// Reads from the source until the last block is full or the source ends.
 void PDFMemStreamBuf::readSource() {
     if (length_ == endOfBlocks()) {
         appendBuffer();

@@ -73,7 +73,7 @@ class PDFCORE_EXPORT PDFMemStream : public std::iostream {
 public:
     explicit PDFMemStream(std::istream* source = nullptr, int blockSize = 8192, bool ownsSource = false);
 
-    // Sets badbit when the source broke off: the length is then only that of what arrived.
+    // When the source broke off, sets badbit and returns the length of the part that arrived.
     std::int64_t length();
     void setKeepMemory(bool keep) { buffer_.setKeepMemory(keep); }
     void setSource(std::istream* source, bool ownsSource) { buffer_.setSource(source, ownsSource); }

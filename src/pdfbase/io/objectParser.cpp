@@ -143,7 +143,7 @@ PDFSmartPtr<PDFObject> FileParser::literalString() {
         cursor_.appendUntil(text, [](char c) { return c == '(' || c == ')' || c == '\\'; });
         const int c = cursor_.get();
         if (c == ByteCursor::atEnd) {
-            return makeFileString({}, false);  // what was read is no string but the rest of the file
+            return makeFileString({}, false);  // the string has no end, so the bytes are the rest of the file
         }
         if (c == '\\') {
             escape(text);
@@ -210,7 +210,8 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
 }
 
 // Passes over an unknown word, as other readers do: if the object ended there, a save would lose everything
-// behind the word. False for the end of the input, and for words that stand behind objects.
+// behind the word. Returns false at the end of the input, and for words that stand behind objects, such as
+// "endobj".
 bool FileParser::unknownWord() {
     constexpr std::string_view behindObjects[] = {"endobj", "obj",     "stream",   "endstream",
                                                   "xref",   "trailer", "startxref"};
@@ -223,8 +224,8 @@ bool FileParser::unknownWord() {
     return true;
 }
 
-// Keeps the text of odd numbers such as "--5", "792-1" or "3e2". Each reader understands them in its own way,
-// and a save must not change that. False, with nothing kept, for other texts.
+// Keeps the text of odd numbers such as "--5", "792-1" or "3e2". Each reader understands them in its own
+// way, and a save must not change that. For other texts, returns false and keeps nothing.
 bool FileParser::keepOddNumber(std::int64_t start, PDFNumeric& number) {
     constexpr std::size_t longest = 64;
     const std::int64_t end = cursor_.position();

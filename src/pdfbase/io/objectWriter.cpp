@@ -41,7 +41,7 @@ std::string withoutEscapes(std::string_view escaped) {
     return std::string(static_cast<PDFString&>(*string).bytes());
 }
 
-// Little-endian UTF-16 with the units' bytes exchanged.
+// Exchanges the two bytes of each unit of little-endian UTF-16.
 std::string toBigEndian(std::string_view bytes) {
     std::string swapped(bytes);
     for (std::size_t i = 0; i + 1 < swapped.size(); i += 2) {
@@ -55,8 +55,8 @@ bool isCrypt(PDFObject* filter) {
     return name && name->text() == "/Crypt";
 }
 
-// The parameters of a stream without /Crypt filters, and without what belongs to these; null when it has
-// none.
+// A copy of a stream's parameters without its /Crypt filters and their decode parameters. Null when the
+// stream has no /Crypt filter.
 PDFSmartPtr<PDFDictionary> withoutCryptFilters(PDFDictionary& parameters) {
     PDFObject* const filter = followed(parameters.getValueOf("/Filter"));
     PDFSmartPtr<PDFDictionary> copy;

@@ -105,7 +105,8 @@ private:
 // The length of an object as text.
 PDFCORE_EXPORT std::size_t textLength(PDFObject& object);
 
-// Values that pages inherit are repeated in each page up to this length. Longer values become objects.
+// An inherited value up to this length is repeated in each page. A longer value becomes an object that the
+// pages share.
 inline constexpr std::size_t longestRepeated = 200;
 
 }  // namespace PDF_Base

@@ -110,7 +110,7 @@ PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& securi
     return PDFSmartPtr<PDFObject>(value);
 }
 
-// Marks an entry as being loaded, for as long as that takes.
+// Marks an entry as being loaded as long as this object exists.
 class LoadingMark {
 public:
     explicit LoadingMark(XRefEntry& entry) : entry_(entry) { entry_.loading = true; }
@@ -422,7 +422,7 @@ PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, cons
         document_.security.sourceMethod(reference, &dictionary) != ENCRYPT_NONE) {
         const auto stored = stream->bytes();
         const std::string_view bytes(reinterpret_cast<const char*>(stored.data()), stored.size());
-        // Some writers leave the metadata plain, and say that they are encrypted.
+        // Some programs write plain metadata, although the document says that the metadata are encrypted.
         const bool isMetadata = nameIn(dictionary, "/Type") == "/Metadata";
         const auto plain = isMetadata && bytes.starts_with("<?xpacket")
                                ? std::nullopt

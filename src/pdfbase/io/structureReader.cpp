@@ -44,7 +44,8 @@ public:
         return nullptr;
     }
 
-    // Makes the kids of this node the next ones, unless it was entered before.
+    // Makes next() go on with the kids of this node. Returns false when the node has no kids or was entered
+    // before.
     bool enter(PDFDictionary* node) {
         PDFSmartPtr<PDFObjectArray> kids(entry(node, "/Kids", document_));
         const bool isNew = kids && visited_.insert(node).second;
@@ -270,7 +271,8 @@ void readOpenAction(PDFDocImpl& document, PDFObject* value) {
 
 }  // namespace
 
-// A dictionary without the right /Type is a page all the same when readers show it: it must not get lost.
+// A dictionary without the right /Type counts as a page when other readers show it as a page: a save must
+// not lose it.
 PagePart partOfPageTree(PDFDictionary& dictionary, PDFDocument* document) {
     const auto* const type = entry<PDFName>(&dictionary, "/Type", document);
     if (type && *type == "/Page") {

@@ -45,7 +45,7 @@ std::pair<PDFObject*, bool> PDFDictionary::getMacroParsedValueOf(PDFDocument* do
 }
 
 void PDFDictionary::store(const PDFName& name, PDFObject* value) {
-    const PDFSmartPtr<PDFObject> held(value);  // the old entry may be its only holder
+    const PDFSmartPtr<PDFObject> held(value);  // the old entry may be the only holder of the value
     if (!value) {
         if (const auto found = entries_.find(name.text()); found != entries_.end()) {
             found->second->leaveParent(this);

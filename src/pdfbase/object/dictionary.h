@@ -33,14 +33,15 @@ public:
     PDFObject* getValueOf(const PDFName& name) const;
     // A reference is followed through the document; a direct value gets this dictionary as its parent.
     PDFObject* getParsedValueOf(PDFDocument* document, const PDFName& name);
-    // Like getParsedValueOf(), but changes no parent; true when the value is held directly.
+    // Like getParsedValueOf(), but changes no parent. Also returns whether the dictionary holds the value
+    // directly.
     std::pair<PDFObject*, bool> getMacroParsedValueOf(PDFDocument* document, const PDFName& name);
 
     // Sets an entry and leaves the modified flag as it is: for reading a file, and for getters that remember
     // an inherited value. Null removes the entry.
     void store(const PDFName& name, PDFObject* value);
 
-    // Edits: they mark the outermost container as modified. Null removes the entry.
+    // The next functions mark the outermost container as modified. Null removes the entry.
     void put(const PDFName& name, PDFObject* value) { setValue(name, value, true); }
     void put(const PDFName& name, const PDFSmartPtr<PDFObject>& value) { setValue(name, value.get(), true); }
     void setValue(const PDFName& name, bool value) { put(name, new PDFBoolean(value)); }
@@ -51,8 +52,8 @@ public:
     void setValue(const PDFName& name, const char* text, bool asName);
     template <class T>
     void setValue(const PDFName& name, T* pointer) = delete;  // would count as a boolean
-    // When `flag` is false, the outermost container's flag is cleared, also after earlier edits; new code
-    // uses store().
+    // When `flag` is false, the outermost container counts as unmodified afterwards, even if it was edited
+    // before. So new code uses store() instead.
     void setValue(const PDFName& name, PDFObject* value, bool flag);
 
     void setValue(const PDFName& name, std::nullptr_t, bool) { remove(name); }

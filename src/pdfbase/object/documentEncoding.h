@@ -14,7 +14,7 @@ public:
     // Gives "?" for a byte that stands for nothing.
     char16_t getUnicode(unsigned char byte) const;
     bool pfGetPdfDocChar(char16_t unit, char& byte) const;
-    // Appends the text's bytes; false at the first unit that has none.
+    // Appends the text's bytes. Stops and returns false at the first unit that has no byte in this encoding.
     bool IsPdfDocCode(const icu::UnicodeString& text, std::string& bytes) const;
 };
 

@@ -33,7 +33,7 @@ T* followed(PDFObject* value, PDFDocument* document = nullptr) {
 PDFCORE_EXPORT PDFObject* entry(PDFDictionary* dictionary, const PDFName& key,
                                 PDFDocument* document = nullptr);
 
-// entry<PDFStream>(page, "/Contents", document): null for an object of another kind.
+// Returns null for an object of another kind. Example: entry<PDFStream>(page, "/Contents", document).
 template <class T>
 T* entry(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document = nullptr) {
     return objectAs<T>(entry(dictionary, key, document));

@@ -19,7 +19,7 @@ PDFCORE_EXPORT std::string numberText(const PDFNumeric& number);
 // needed.
 PDFCORE_EXPORT std::size_t readNumber(std::string_view text, PDFNumeric& number);
 
-// Reads the number at a cursor. False, with the cursor unmoved, when there is none.
+// Reads the number at a cursor. When there is no number, returns false and leaves the cursor where it was.
 bool readNumber(ByteCursor& cursor, PDFNumeric& number);
 
 }  // namespace PDF_Base

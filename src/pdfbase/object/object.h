@@ -79,7 +79,8 @@ public:
     void setType(ObjType kind) { kind_ = kind; }
     bool isType(ObjType kind) const { return kind_ == kind; }
 
-    // The object's own flag; only the outermost container's flag tells whether an edit counted.
+    // The flag of this object alone. Edits mark the outermost container, so ask that one whether something
+    // changed.
     bool isModified() const { return modified_; }
     // Stores the flag in the outermost container and returns it.
     bool setModified(bool flag);

@@ -16,7 +16,7 @@ public:
     PDFOriginObj(const char* bytes, long length);
     PDFOriginObj(const PDFOriginObj&) = default;
 
-    // Null when there are none.
+    // Null when there are no bytes.
     const char* getBytes() const { return bytes_.empty() ? nullptr : bytes_.data(); }
     long getLength() const { return static_cast<long>(bytes_.size()); }
     std::string_view view() const { return bytes_; }

@@ -56,7 +56,7 @@ public:
     void storeContent(std::shared_ptr<ContentSource> source);
 
     // The next functions edit the stream and mark it as modified; erase() and resize() don't mark an empty
-    // one.
+    // stream.
     void erase();
     void resize(int count);  // zeroed bytes
     void setLength(int length);
@@ -65,8 +65,8 @@ public:
 
     bool hasChanges() const { return isModified() || (parameters_ && parameters_->isModified()); }
 
-    // Reads the content behind the keyword "stream", as many bytes as setLength() announced or the source
-    // holds. False, with nothing changed, when no end of line follows the keyword.
+    // Reads the content behind the keyword "stream": as many bytes as setLength() announced, or fewer when
+    // the source ends before. When no end of line follows the keyword, returns false and changes nothing.
     bool readStream(std::istream* source);
 
     PDFSmartPtr<PDFObject> clone(bool deep) override;

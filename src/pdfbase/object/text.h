@@ -80,8 +80,8 @@ private:
     bool writeAsStored_ = false;
     bool noEdit_ = false;
     bool hex_ = false;
-    // The content and three zero bytes, so that even one of odd length can be read as units; empty when the
-    // string was never filled.
+    // The content and three zero bytes, so that content of odd length can be read as units, too; empty when
+    // the string was never filled.
     mutable std::string storage_;
 };
 

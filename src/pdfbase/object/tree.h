@@ -70,7 +70,8 @@ private:
 
     TreeNodeTypeE type_ = TREE_PRE_ORDER;
     PDFTreeNodeTD* node_ = nullptr;
-    PDFTreeNodeTD* parentNode_ = nullptr;  // the parent of the row, also when node_ ran off its end
+    PDFTreeNodeTD* parentNode_ =
+        nullptr;  // the parent of the row, even when node_ is behind the last sibling
     bool skipChildren_ = false;
 };
 
@@ -89,13 +90,13 @@ public:
 
     PDFIterator begin() const { return {head_->nextSibling, TREE_PRE_ORDER}; }
     PDFIterator end() const { return {head_, TREE_PRE_ORDER}; }
-    // The children of a node; its end is the null iterator.
+    // Walks along the children of a node. The walk ends at the null iterator.
     PDFIterator begin(const PDFIterator& it) const;
     PDFIterator end(const PDFIterator&) const { return {}; }
 
     PDFIterator setRoot(const PDFSmartPtr<PDFObject>& object);  // a new first root
 
-    // The result beyond the last or the first sibling is null, or end() among the roots.
+    // When there is no such sibling, returns the null iterator, or end() for a root.
     PDFIterator nextSibling(const PDFIterator& it) const;
     PDFIterator previousSibling(const PDFIterator& it) const;
     PDFIterator getChild(const PDFIterator& it, unsigned index) const;

@@ -176,7 +176,8 @@ int PDFOutlineEdit::PdfDeleteOutline(unsigned index) {
     return OUTLINE_DONE;
 }
 
-// `child` is the last child of the target. The siblings that are to follow it move behind it.
+// Moves `child`, which is the last child of the target, to this position: the siblings from there on are put
+// behind `child`.
 void PDFOutlineEdit::placeChild(const PDFIterator& child, const PDFIterator& target, unsigned position) {
     PDFTree& tree = document_->outline.outlineTree;
     const PDFIterator follower = tree.getChild(target, position);

@@ -41,9 +41,9 @@ public:
     int PdfMoveOutline(unsigned index, unsigned target, unsigned position);
     int PdfCopyOutline(unsigned index, unsigned target, unsigned position);
 
-    // Gives the first child, or with 0 the first bookmark of the top level. PDFOutlineFindNext() then gives
-    // its siblings. Enumerations may be nested: once an inner one has reported its end, the next call goes on
-    // with the outer one.
+    // Gives the first child of the parent. For the index 0, gives the first bookmark of the top level.
+    // PDFOutlineFindNext() then gives its siblings. Enumerations may be nested: once an inner one has
+    // reported its end, the next call goes on with the outer one.
     PdfCommon::TRACK_STATE PDFOutlineFindFirst(unsigned parentIndex, OutlineTD& record);
     PdfCommon::TRACK_STATE PDFOutlineFindNext(OutlineTD& record);
 

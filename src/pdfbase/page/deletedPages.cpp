@@ -1,7 +1,7 @@
-// With a deleted page, a save leaves out its contents and annotations, the fields that nobody sees any more,
-// the names of places on it, and what the structure of the document says of it, such as texts for the blind.
-// Pictures of the page are left out, too, unless another page shows them. Other objects that only the page
-// needed are found when the objects are written.
+// For a deleted page, a save leaves out the contents and annotations, the form fields that no page shows any
+// more, the names of places on the page, and the parts of the document's structure that describe the page,
+// such as texts for the blind. Pictures of the page are left out, too, unless another page shows them. Other
+// objects that only the page needed are found when the objects are written.
 
 #include <algorithm>
 #include <map>
@@ -69,8 +69,8 @@ public:
     }
     const Objects& lost() const { return lost_; }
 
-    // Keeps all that stands above a node. Programs that copy pages let the copies of widgets name fields that
-    // don't list them.
+    // Keeps all nodes above a node, even if they don't list it as a kid: programs that copy pages write
+    // widgets that name a field, but don't add them to the field's list.
     void keepAbove(IndirectObj node) {
         do {
             node = nodeAbove(node);
@@ -259,7 +259,8 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted
     }
 }
 
-// Leaves out the names of places on deleted pages, since programs make such names of headings.
+// Leaves out the names of places on deleted pages. Many programs make these names from headings, so the
+// names would still show text of the deleted pages.
 void pruneDestinations(PDFDocImpl& document, PlannedChanges& changes, const Objects& deleted) {
     const auto isDeleted = [&](PDFObject* place) {
         auto* const array = destinationArray(document.owner, followed(place, document.owner));

@@ -28,7 +28,7 @@ struct RectTD {
 class PDFCORE_EXPORT PDFPage : public PDFDictionary {
 public:
     enum PAGE_BOX_NAME : std::int32_t {
-        MEDIA_BOX = 0,  // this one and the crop box are inherited
+        MEDIA_BOX = 0,  // pages inherit the media box and the crop box
         CROP_BOX = 1,
         BLEED_BOX = 2,
         TRIM_BOX = 3,
@@ -75,7 +75,7 @@ public:
 
     void getPageInfo();  // copies inherited boxes and resources into the page's dictionary
 
-    // Whether the page has both boxes and resources; found out once.
+    // Whether the page has a media box, a crop box and resources. Only the first call looks for them.
     bool isGood();
     bool initPage();
     // When one of the two boxes is missing, gives the page a copy of the other one. False when it has
@@ -129,8 +129,8 @@ public:
     PDFObject* getContents();  // a stream or an array of references to streams; null when there is none
     bool addPDFContent(PDFIndirect* stream);    // puts the stream behind the other contents; always true
     void putContentFirst(PDFIndirect* stream);  // the other contents paint over it
-    // Brackets the contents, so that what is added behind them starts with a fresh graphics state.
-    // False without contents; a Failure when they can't be bracketed.
+    // Brackets the contents, so that what is added behind them starts with a fresh graphics state. Returns
+    // false when there are no contents. Throws a Failure when they can't be bracketed.
     bool savePageContentState();
 
     // --- rotation and size (pageResizing.cpp)

@@ -269,7 +269,7 @@ bool PDFDocImpl::insertBlankPage(int before, float width, float height, int rota
         changeCounts(*place, 1);
     }
     pages.pageList.insert(pages.pageList.begin() + positionOf(number), page);
-    placeOwnPages(*this);  // no neighbour has told the place of the first own page
+    placeOwnPages(*this);  // the document's first own page has no neighbour that tells its place
     outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGE_ADDED;
     return true;

@@ -9,9 +9,9 @@
 
 namespace PDF_Base {
 
-// Names the fonts and XObjects that a page's contents use: each reference gets one name in the resources, and
-// keeps it. Several objects of this class may work on the same dictionaries at a time: none takes a name that
-// another one has given away.
+// Names the fonts and XObjects that a page's contents use: each reference gets one name in the resources,
+// and keeps it. Several objects of this class may work on the same dictionaries at a time: no object gives a
+// name that another object has already given.
 class PDFCORE_EXPORT PageResources {
 public:
     explicit PageResources(PDFDocument* document);  // with new, empty resources, as for a page without any

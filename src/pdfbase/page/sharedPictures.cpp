@@ -22,8 +22,9 @@ namespace {
 
 using Names = std::set<std::string, std::less<>>;
 
-// Adds the names that stand in the contents. False when they can't be read, or are written with escapes. The
-// limit is for all contents together: thousands of pages may show the same large stream.
+// Adds the names that stand in the contents. Returns false when the contents can't be read, or when names
+// are written with escapes. The limit is for all contents together: thousands of pages may show the same
+// large stream.
 bool addNames(const PDFStream& stream, Names& names, UnpackingBudget& limit) {
     std::ostringstream copy;  // because stream.bytes() would keep the bytes in memory
     stream.copyContentTo(copy);
@@ -142,8 +143,8 @@ public:
     }
 
 private:
-    // Where forms, patterns and drawn letters lack a picture of their own, most readers look into the list of
-    // the page.
+    // Adds the pictures that forms, patterns and drawn letters use without having them in their own
+    // resources. Most readers then look for the picture in the resources of the page.
     void addBorrowed(PDFDictionary& dictionary, const PDFStream* stream) {
         const auto kind = nameOf(&dictionary, "/Subtype", document_.owner);
         const bool isPattern = stream && dictionary.getValueOf("/PatternType");

@@ -1,5 +1,5 @@
 // libcrypto encrypts whole blocks with its own padding switched off; padding and chaining values are kept
-// here, because the callers rely on when a vector is advanced and on the result codes.
+// here, because callers rely on the result codes and on when the chaining value changes.
 
 #include "pdfbase/security/aesCipher.h"
 
