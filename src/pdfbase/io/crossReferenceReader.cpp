@@ -157,7 +157,7 @@ bool CrossReferenceReader::readTrailer() {
     keepTrailer(trailer);
     document_.source.hasClassicTrailer = true;
     // /XRefStm names a stream with objects that old readers shall not see. When both have a row for an
-    // object, the row of the table counts.
+    // object, the row of the table counts, unless it says that the object is free.
     const std::int64_t beside = integerIn(trailer->getValueOf("/XRefStm")).value_or(0);
     if (beside > 0 && beside < sourceLength_ - headerOffset_ && visited_.insert(beside).second) {
         const std::int64_t older = previous_;

@@ -11,9 +11,9 @@
 
 namespace PDF_Base {
 
-// Collects output for a stream and counts it, so that positions are known even when the stream can't tell
-// them. Throws a Failure as soon as the stream refuses bytes. When the buffer is destroyed without finish(),
-// the bytes that it still holds are lost: the output counts as failed then.
+// Collects output for a stream and counts the bytes, so that the position is known even when the stream
+// can't tell it. Throws a Failure as soon as the stream refuses bytes. When the buffer is destroyed without
+// finish(), the bytes that it still holds are lost: the output counts as failed then.
 class PDFCORE_EXPORT OutputBuffer : public std::streambuf {
 public:
     explicit OutputBuffer(std::ostream& target) : OutputBuffer(&target) {}

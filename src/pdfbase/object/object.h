@@ -79,8 +79,8 @@ public:
     void setType(ObjType kind) { kind_ = kind; }
     bool isType(ObjType kind) const { return kind_ == kind; }
 
-    // The flag of this object alone. Edits mark the outermost container, so ask that one whether something
-    // changed.
+    // The flag of this object alone. Edits mark the outermost container, so look there to find out whether
+    // something changed.
     bool isModified() const { return modified_; }
     // Stores the flag in the outermost container and returns it.
     bool setModified(bool flag);

@@ -70,8 +70,7 @@ private:
 
     TreeNodeTypeE type_ = TREE_PRE_ORDER;
     PDFTreeNodeTD* node_ = nullptr;
-    PDFTreeNodeTD* parentNode_ =
-        nullptr;  // the parent of the row, even when node_ is behind the last sibling
+    PDFTreeNodeTD* parentNode_ = nullptr;  // the row's parent, even when node_ is behind the row
     bool skipChildren_ = false;
 };
 

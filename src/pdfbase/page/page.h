@@ -28,7 +28,7 @@ struct RectTD {
 class PDFCORE_EXPORT PDFPage : public PDFDictionary {
 public:
     enum PAGE_BOX_NAME : std::int32_t {
-        MEDIA_BOX = 0,  // pages inherit the media box and the crop box
+        MEDIA_BOX = 0,  // pages inherit this box and the crop box
         CROP_BOX = 1,
         BLEED_BOX = 2,
         TRIM_BOX = 3,
