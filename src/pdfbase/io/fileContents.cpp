@@ -88,9 +88,9 @@ std::vector<FileContents::Object> FileContents::objects() const {
     return objects;
 }
 
-// Loads an object. When the object is the list of a page's contents, the missing parts are left out. The
-// writer does this only for lists that stand in the page itself, because it can't know what another array is
-// for.
+// Loads an object. When the object is the list of a page's contents, the missing parts are left out.
+// PDFWriter can do this only for a list that stands in the page itself: it doesn't know what other arrays
+// are for.
 PDFSmartPtr<PDFObject> FileContents::load(const IndirectObj& reference) {
     const PDFSmartPtr<PDFObject> object = loadWhole(reference);
     const auto* const array = extent_ == WHOLE_FILE ? objectAs<PDFObjectArray>(object.get()) : nullptr;
