@@ -14,7 +14,8 @@
 
 namespace quillmark {
 
-// The bytes of a value over its stored length: they may hold zeros, and need not end with one. None for null.
+// The bytes of a value. Use their number, because they may contain zeros and needn't end with a zero. Empty
+// for null.
 inline std::span<const unsigned char> bytesOfAsn1(const ASN1_STRING* value) {
     const int length = value ? ASN1_STRING_length(value) : 0;
     return length > 0 ? std::span(ASN1_STRING_get0_data(value), static_cast<std::size_t>(length))
@@ -27,8 +28,8 @@ inline std::string copyOfAsn1(const ASN1_STRING* value) {
     return {bytes.begin(), bytes.end()};
 }
 
-// The text of a type that doesn't say its encoding (PrintableString, T61String, ...): read as
-// narrowEncoding(), or as Latin-1 when it can't be that, as in older certificates.
+// The text of a type that doesn't say its encoding (PrintableString, T61String, ...): the bytes are read in
+// narrowEncoding(). When they aren't valid there, as in older certificates, they are read as Latin-1.
 QUILLMARK_PLATFORM_EXPORT std::u16string textOfPlainAsn1(std::string_view bytes);
 
 // The text of a value, decoded as its string type says. Its stored length counts: zero characters are kept.

@@ -14,7 +14,7 @@ class FileBuffer : public std::streambuf {
 public:
     FileBuffer(int descriptor, bool canSeek);
 
-    // Writes what is pending; false when that or anything before it failed.
+    // Writes the bytes that are still in the buffer. Returns false when this or an earlier operation failed.
     [[nodiscard]] bool finish();
     // The errno of the first failure, or 0.
     int error() const { return error_; }

@@ -19,7 +19,7 @@ constexpr char hexDigit(unsigned value, HexCase letters) {
     return letters == HexCase::upper ? digit : static_cast<char>(digit | 0x20);
 }
 
-// The value of a digit in either case, else -1.
+// The value of a hexadecimal digit in upper or lower case. -1 for any other character.
 constexpr int hexDigitValue(char32_t character) {
     if (character >= '0' && character <= '9') {
         return static_cast<int>(character - '0');
@@ -34,7 +34,8 @@ inline void appendHex(std::string& text, unsigned char byte, HexCase letters) {
 }
 QUILLMARK_PLATFORM_EXPORT std::string hexText(std::span<const unsigned char> bytes, HexCase letters);
 
-// The bytes for digits of either case; nothing for any other character or an odd number of digits.
+// The bytes that the digits stand for, in upper or lower case. No value when there is any other character, or
+// an odd number of digits.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits);
 // The bytes for digits from elsewhere. This never fails: a last odd digit is left out, and characters that
 // are no digits count as 0.

@@ -7,7 +7,7 @@
 namespace quillmark {
 
 // The address of a library's function. The library is loaded on first use and stays. Throws a
-// std::runtime_error when there is none.
+// std::runtime_error when the library or the function is missing.
 QUILLMARK_PLATFORM_EXPORT void* lateSymbol(const std::string& library, const char* name);
 
 // The libraries that were needed so far and aren't installed, as "libone.so.1, libtwo.so.2".

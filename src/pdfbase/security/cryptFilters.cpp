@@ -72,7 +72,7 @@ B_EncryptType CryptFilters::methodFor(const IndirectObj& object, const PDFDictio
         return ENCRYPT_NONE;
     }
     if (const auto filter = ownFilter(*stream)) {
-        // A filter that isn't there can't be undone: such data stay as they are.
+        // The document doesn't define this filter, so nobody can decrypt the data: they stay as they are.
         const auto found = methods.find(*filter);
         return found == methods.end() ? ENCRYPT_NONE : found->second;
     }
@@ -94,7 +94,8 @@ std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt) {
         }
     }
 
-    // Without a name the usual filters count, and RC4 when there are none.
+    // When the dictionary names no filter, a filter with a usual name counts. Without such a filter, RC4 is
+    // used.
     const auto chosen = [&](const char* key) {
         const std::string name = nameIn(encrypt, key);
         if (!name.empty()) {

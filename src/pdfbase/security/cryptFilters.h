@@ -27,9 +27,9 @@ struct CryptFilters {
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream) const;
 };
 
-// The filters that /CF, /StmF and /StrF of a /V 4 dictionary name. readNamedFilters() gives none when a
-// filter uses an unknown method, or when the dictionary names a filter that is missing: the contents could
-// not be read.
+// The filters that /CF, /StmF and /StrF of a /V 4 dictionary name. readNamedFilters() returns no value when a
+// filter uses an unknown method, or when the dictionary names a filter that is missing: nobody could read the
+// contents then.
 struct NamedFilters {
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;
@@ -38,7 +38,8 @@ struct NamedFilters {
 };
 std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt);
 
-// The text of a name held directly; empty for anything else.
+// The text of the name that the dictionary has under this key. Empty when the value is no name, and also when
+// it is a reference.
 std::string nameIn(const PDFDictionary& dictionary, const char* key);
 
 }  // namespace PDF_Base

@@ -1,5 +1,6 @@
-// Bytes collect in the put area. A flush encrypts them into the work buffer and writes that on; in AES mode
-// the bytes that fill no block move to the front and wait for more, or for finish().
+// Bytes collect in the put area. A flush encrypts these bytes into the work buffer and passes the result on.
+// AES encrypts only whole blocks: the bytes of an incomplete block move to the front of the put area, and
+// wait there for more bytes or for finish().
 
 #include "pdfbase/security/encryptStream.h"
 

@@ -23,7 +23,7 @@ public:
     [[nodiscard]] int writeDer(std::ostream& out);
 
     int readDer(std::istream& in);                             // always 1; a failed read leaves no object
-    [[nodiscard]] bool isFor(CryptoHandle certificate) const;  // whether the object that was read is for it
+    [[nodiscard]] bool isFor(CryptoHandle certificate) const;  // whether the object was encrypted for it
     [[nodiscard]] int setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey);
     [[nodiscard]] int decrypt(std::ostream& out);
 
@@ -31,7 +31,7 @@ public:
     [[nodiscard]] int encryptFile(const char* path);
     [[nodiscard]] int writeDerFile(const char* path);
     [[nodiscard]] int readDerFile(const char* path);
-    [[nodiscard]] int decryptFile(const char* path);  // into this file
+    [[nodiscard]] int decryptFile(const char* path);  // writes the message to this file
 
     void freeObject();
     const std::string& errorText() const;

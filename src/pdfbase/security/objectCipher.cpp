@@ -14,7 +14,7 @@ namespace PDF_Base {
 namespace {
 
 constexpr std::size_t blockSize = 16;
-// The ciphers count in int; longer contents pass through them in pieces of whole blocks.
+// The ciphers take a length as an int, so longer contents are given to them in pieces.
 constexpr std::size_t pieceSize = std::size_t{1} << 30;
 
 std::string applyRc4(std::string_view key, std::string_view bytes) {
@@ -26,7 +26,8 @@ std::string applyRc4(std::string_view key, std::string_view bytes) {
     return result;
 }
 
-// A file key of fewer than seven bytes gives an object key that is too short for AES; the rest is zeros.
+// AES needs a key of 16 bytes. A file key of fewer than seven bytes gives a shorter object key, which is
+// filled up with zeros.
 bool keyAes(AESCipher& cipher, int direction, std::string_view key, const char* vector) {
     std::array<char, blockSize> whole{};
     std::copy_n(key.begin(), std::min(key.size(), whole.size()), whole.begin());
@@ -85,7 +86,8 @@ std::optional<std::string> decryptContent(B_EncryptType method, std::string_view
         return std::string(bytes);
     }
 
-    // Some writers give an empty content no padding, or not even a vector.
+    // Some programs write an empty content without padding, and some also leave out the initialisation
+    // vector.
     if (bytes.empty() || bytes.size() == blockSize) {
         return std::string();
     }

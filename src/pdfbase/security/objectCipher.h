@@ -9,7 +9,7 @@
 
 namespace PDF_Base {
 
-// How a string or the data of a stream is encrypted. As the cipher of a whole document it is RC4 or AES.
+// How a string or the data of a stream is encrypted. The cipher of a whole document is RC4 or AES.
 enum B_EncryptType { ENCRYPT_NONE = 0, ENCRYPT_RC4 = 1, ENCRYPT_AES = 2 };
 
 // The one place that knows how the strings and streams of an encrypted document are written: each object has
@@ -19,13 +19,13 @@ enum B_EncryptType { ENCRYPT_NONE = 0, ENCRYPT_RC4 = 1, ENCRYPT_AES = 2 };
 PDFCORE_EXPORT std::string objectKey(std::string_view fileKey, unsigned number, unsigned generation,
                                      B_EncryptType method);
 
-// The bytes as they stand in the file. Throws a Failure when encrypting fails.
+// Returns the encrypted bytes, as they stand in the file. Throws a Failure when encrypting fails.
 PDFCORE_EXPORT std::string encryptContent(B_EncryptType method, std::string_view key, std::string_view bytes);
 
 // The length that a content of `length` bytes has when it is encrypted.
 PDFCORE_EXPORT std::int64_t encryptedLength(B_EncryptType method, std::int64_t length);
 
-// The plain bytes. No value when the bytes cannot be a content that was encrypted in this way.
+// Returns the decrypted bytes. No value when `bytes` can't be the result of this encryption.
 PDFCORE_EXPORT std::optional<std::string> decryptContent(B_EncryptType method, std::string_view key,
                                                          std::string_view bytes);
 

@@ -26,8 +26,8 @@ public:
 
     // --- the source, for callers
 
-    // A null password keeps the earlier one; length 0 means up to the terminating zero. Only the first 32
-    // bytes count.
+    // When `password` is null, the earlier password stays. When `length` is 0, the password ends at its first
+    // zero. Only the first 32 bytes count.
     AUTHORIZATION setOpenPwd(const unsigned char* password, unsigned length);
     bool setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate);
     void setKey(const DocumentKey& key) { key_ = key; }  // keeps all of a long password
@@ -62,7 +62,8 @@ public:
 
     // --- the output, for callers
 
-    // Forgets every earlier request for the output. Without a new one the source's security is kept.
+    // Forgets every earlier request for the output. Without a new request, the output keeps the source's
+    // security.
     void clearOutputRequest();
     void clearRecipients() { recipients_.clear(); }
 
@@ -109,7 +110,8 @@ public:
     void calcFileID(std::string_view storedIdentifier, PDFDictionary& information);
     // Fills an empty dictionary. Throws a Failure when there is nobody to encrypt for.
     void doEncryption(PDFDictionary& encrypt);
-    // The number that the /Encrypt object has in this output, when it isn't that of the document.
+    // Sets the number of the /Encrypt object in this output. Call this only when the number isn't that of the
+    // document.
     void setOutputObject(const IndirectObj& reference);
     // The first element that /ID must have for this output; it is part of the key.
     const std::string& fileIdentifier() const;
@@ -132,7 +134,7 @@ private:
     SourceSecurity source_;
     OutputSecurity output_;  // the result of the last doEncryption()
 
-    // The settings below are at first those of the source, then what was set.
+    // The settings below come from the source until a caller sets others.
     B_ENCRYPT_FILTER_TYPE filterType_ = FILTER_STANDARD;
     int revision_ = 0;
     int permissions_ = -1;

@@ -59,7 +59,7 @@ private:
         bool indefinite = false;
     };
 
-    // Appends `count` bytes. The announced length may be a lie, so memory only grows with what arrives.
+    // Appends `count` bytes. The announced length may be wrong, so the memory grows only as bytes arrive.
     bool take(std::uint64_t count) {
         constexpr std::uint64_t step = 1 << 16;
         while (count > 0) {
@@ -123,7 +123,8 @@ bool startsWith(const std::string& line, std::string_view start) {
     return line.rfind(start, 0) == 0;
 }
 
-// The next line without blanks and control characters at its end; false when nothing is left of it.
+// Reads the next line, and removes blanks and control characters from its end. Returns false when the line is
+// then empty.
 bool readLine(std::istream& in, std::string& line) {
     if (!std::getline(in, line)) {
         line.clear();

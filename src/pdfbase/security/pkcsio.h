@@ -26,8 +26,9 @@ public:
         return length > 0 && out.write(reinterpret_cast<const char*>(data), length).good();
     }
 
-    // Takes exactly one object and leaves the stream behind it. `decoder` is the type's d2i_ function; the
-    // object also goes to `slot` unless that is null. Null when the object is cut off or of another type.
+    // Reads exactly one object. The stream then stands behind that object. `decoder` is the type's d2i_
+    // function; the object also goes to `slot` unless that is null. Returns null when the object is cut off
+    // or of another type.
     template <typename Object>
     static Object* readDer(Object* (*decoder)(Object**, const unsigned char**, long), std::istream& in,
                            Object** slot) {
@@ -56,8 +57,8 @@ public:
     static int pemTypeMatches(const char* found, const char* wanted);
 
 protected:
-    // The encoding of the next object; empty when the stream ends before it does, or when it would take
-    // libcrypto too long.
+    // Returns the encoding of the next object. Empty when the stream ends inside the object, or when
+    // libcrypto would need too long to decode it.
     static std::string readDerBytes(std::istream& in);
 
 private:

@@ -99,7 +99,7 @@ SealedEnvelopes sealEnvelopes(const std::map<int, std::vector<CryptoHandle>>& re
         return std::find(group.second.begin(), group.second.end(), CryptoHandle{0}) == group.second.end();
     });
     std::string message(messageSize, '\0');
-    // A seed that isn't random would be a key known to everybody.
+    // Anybody could calculate the file key if the seed weren't random.
     if (recipients.empty() || !complete ||
         !quillmark::randomBytes(std::as_writable_bytes(std::span(message).first(seedSize)))) {
         throw Failure(Failure::SECURITY, "encrypt message file fail");

@@ -17,7 +17,8 @@ struct OpenedEnvelope {
     int permissions = 0;
     std::string fileKey;
 };
-// Opens an envelope; none when no envelope opens with this certificate and its key.
+// Opens the first envelope that was made for this certificate. No value when the certificate and its key open
+// no envelope.
 std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& envelopes,
                                             CryptoHandle certificate, CryptoHandle privateKey,
                                             bool encryptMetadata);

@@ -30,18 +30,19 @@ inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 // the bytes of the password count as they are.
 PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
 
-// The file key that belongs to a user password, whether or not it is the document's.
+// Calculates the file key from a user password. Doesn't check whether the document has this password.
 PDFCORE_EXPORT std::string fileKey(const PasswordEntries& entries, std::string_view userPassword);
 
-// The file key when this is the document's user password.
+// Returns the file key, or no value when this isn't the document's user password.
 PDFCORE_EXPORT std::optional<std::string> keyForUserPassword(const PasswordEntries& entries,
                                                              std::string_view userPassword);
 
-// Decrypts /O with a password. This was the owner password if the result is the user password.
+// Decrypts /O with a password. If the result is the document's user password, the given password is the owner
+// password.
 PDFCORE_EXPORT std::string userPasswordFromOwner(const PasswordEntries& entries,
                                                  std::string_view ownerPassword);
 
-// The values of /O and /U for new passwords. The second needs the file key, which depends on /O.
+// The values of /O and /U for new passwords. userEntry() needs the file key, which depends on /O.
 PDFCORE_EXPORT std::string ownerEntry(const PasswordEntries& entries, std::string_view ownerPassword,
                                       std::string_view userPassword);
 PDFCORE_EXPORT std::string userEntry(const PasswordEntries& entries, std::string_view key);

@@ -6,8 +6,8 @@
 
 namespace PDF_Base {
 
-// Writes a file by `write(stream)`, and returns what that returns, 0 or 1; -1 when the file can't be written.
-// Unless the result is 1, the old file stays as it was.
+// Calls `write(stream)` to write a file. Returns the result of this call, 0 or 1, or -1 when the file can't
+// be written. Unless the result is 1, the old file stays as it was.
 template <typename Write>
 int writeFile(const char* path, Write&& write) {
     quillmark::FileReplacement file(path);

@@ -1,5 +1,5 @@
 // The numbers are compared with the file's length before anything is read. Then the hole is read digit by
-// digit, which ends at the first byte that doesn't belong there.
+// digit. Reading ends at the first byte that doesn't belong there.
 
 #include "pdfbase/signature/byteRange.h"
 
@@ -72,7 +72,8 @@ std::optional<CheckedByteRange> checkedByteRange(std::istream& file, std::span<c
     }
     const std::int64_t offset1 = numbers[0], length1 = numbers[1], offset2 = numbers[2], length2 = numbers[3];
     const std::int64_t fileLength = lengthOf(file);
-    // Each difference is taken only when both sides are known to be in the file.
+    // Each number is compared with the file's length before it is used in a subtraction, so that nothing
+    // overflows.
     if (offset1 != 0 || length1 <= 0 || length2 <= 0 || length1 > fileLength || offset2 > fileLength ||
         offset2 < length1 || offset2 - length1 < 2 || length2 > fileLength - offset2) {
         return std::nullopt;

@@ -28,7 +28,8 @@ struct CheckedByteRange {
     std::int64_t end() const { return offset2 + length2; }
 };
 
-// Gives a content to `take`, block by block. False when it isn't complete.
+// A function that gives a content to `take`, block by block. It returns false when it couldn't give the whole
+// content.
 using GiveContent = std::function<bool(const TakeBlock& take)>;
 
 // Gives the signed bytes to `take`, as readRange() does: one range, then the other.
@@ -41,9 +42,9 @@ using GiveContent = std::function<bool(const TakeBlock& take)>;
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& file,
                                                                 std::span<const std::int64_t> numbers);
 
-// The bytes of a signature dictionary's /Contents as the file has them, whether or not it is encrypted. Give
-// it a dictionary that was read without decryption. No value when there is no such string. An empty text when
-// the string is an object of its own: then it belongs to no signature, and thousands of dictionaries may
+// The bytes of a signature dictionary's /Contents as the file has them, whether or not it is encrypted.
+// `signature` must have been read without decryption. No value when there is no such string. An empty text
+// when the string is an object of its own: then it belongs to no signature, and thousands of dictionaries may
 // share it.
 PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
                                                          const PDFDictionary& signature);

@@ -22,7 +22,8 @@ namespace PDF_Base {
     return true;
 }
 
-// Gives the rest of a stream; false also when reading it fails or nothing was left.
+// Gives the rest of a stream to the filter. Returns false when reading or writing fails, or when nothing was
+// left in the stream.
 [[nodiscard]] inline bool feedContent(BIO* content, std::istream& in) {
     std::array<char, 1 << 16> piece;
     bool any = false;

@@ -59,8 +59,8 @@ bool mayDecode(PDFDocument& document, std::string_view contents) {
     return isAllowed;
 }
 
-// The first part of each use, which isn't counted. Looking at an ordinary signature takes less time, so it
-// may be done any number of times.
+// The part of each use that isn't counted. Ordinary signatures take less time than this, so a document may
+// have any number of them.
 constexpr std::chrono::microseconds freeTime(100);
 
 }  // namespace
@@ -137,7 +137,7 @@ SignatureVerdict DocumentSignature::judge(PDFDocument& document) const {
             return SignatureVerdict::NOT_JUDGED;
         }
         const SignatureVerdict found = findVerdict(document);
-        // A disk that fails meanwhile says nothing about the signature.
+        // When the file can't be read any more, the signature may be valid: only the disk has failed.
         if (found == SignatureVerdict::INVALID && !textAt(*document.getIstream(), 0, 1)) {
             throw Failure(Failure::READING, "The document can't be read any more");
         }

@@ -21,8 +21,8 @@ class PDFObject;
 struct JudgingState;
 struct SignedRange;
 
-// Counts, as long as it exists, the time that work on a document's signatures takes. Strangers made them, and
-// a small file has room for thousands, or for a long text that all of them name.
+// Counts the time that the work on a document's signatures takes, for as long as this object exists. The time
+// is limited, because a small file from a stranger can hold thousands of signatures.
 class PDFCORE_EXPORT SignatureTime {
 public:
     explicit SignatureTime(PDFDocument& document);
@@ -47,7 +47,8 @@ struct PDFCORE_EXPORT DocumentSignature {
     bool isOpen() const { return !state_.expired(); }
     // Judges the signature. Only the first call reads the signed bytes.
     SignatureVerdict judge(PDFDocument& document) const;
-    // Whether the signature stands where one may stand in the document, whatever its contents are.
+    // Whether the signature stands at a place in the document where a signature may stand. Its contents
+    // aren't checked.
     bool isInPlace(PDFDocument& document) const;
     // Whether nothing follows the signed bytes, except for a line end, which changes nothing.
     bool isLast(PDFDocument& document) const;

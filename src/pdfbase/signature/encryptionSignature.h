@@ -38,9 +38,9 @@ public:
     // `digestKind` is a number for quillmark::digestByKind().
     [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
     [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
-    // The digest of what signContent() was given, not yet finished. Null when that failed, and for a content
-    // that was made to have the SHA-1 digest of another: code that judges the signature has to search for
-    // that itself.
+    // The unfinished digest of the content that signContent() has signed. Null when signing failed. Null also
+    // when somebody has made the content so that it has the same SHA-1 digest as another content: code that
+    // judges the signature has to search for such contents itself.
     quillmark::DigestContextOwner takeContentDigest() { return std::move(contentDigest_); }
     [[nodiscard]] int signFile(const char* path, int digestKind);
 

@@ -20,8 +20,8 @@ class PDFDocument;
 class SignedRevision;
 struct DocumentSignature;
 
-// All that is known about a document's signatures, so that it is found out only once, and how long that may
-// take: a small file has room for thousands of them.
+// Keeps what was found out about a document's signatures, so that the work is done only once. Also limits the
+// time for this work, because a small file can hold thousands of signatures.
 struct JudgingState {
     explicit JudgingState(std::int64_t length);  // takes the length of the file
 

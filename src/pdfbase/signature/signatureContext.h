@@ -40,8 +40,8 @@ struct SignedRange {
 };
 
 // Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, and what
-// makePlaceholder() gives. Also checks signatures over given bytes. Lives for one call and owns nothing it is
-// given.
+// makePlaceholder() gives. Also checks signatures over given bytes. An object is made for one call, and owns
+// none of its arguments.
 class PDFCORE_EXPORT SignatureContext {
 public:
     // `timeStamp` may be null. `certificates` go into the signature behind the signer's; 0 is skipped.
@@ -63,9 +63,9 @@ public:
     [[nodiscard]] bool sign(CryptoHandle key, CryptoHandle certificate, const char* output, std::ostream& der,
                             const SignatureByteRange& range);
 
-    // True when the DER signature is one over the data; throws a std::exception when not. Whether to trust
-    // the signer is not decided here: the report tells of errors in the certificate paths and in the time
-    // stamp.
+    // Returns true when the DER signature was made over the data. Otherwise throws a std::exception. Whether
+    // to trust the signer is not decided here: the report tells of errors in the certificate paths and in the
+    // time stamp.
     [[nodiscard]] bool verify(const char* data, std::int64_t length, std::istream& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report);
     // Verifies a signature over the signed bytes of a file in the same way. They are read in blocks.

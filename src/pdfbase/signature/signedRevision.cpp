@@ -37,7 +37,8 @@ std::shared_ptr<const SignedRevision> SignedRevision::of(PDFDocument& document,
     const std::vector<Object>& others = known ? known->objects_ : none;
     auto same = others.begin();
     for (Object& object : objects) {
-        // Most objects are the same in all revisions. But their ends may depend on lengths that came later.
+        // Most objects are the same in all revisions, so their known ends are used again. But when an end
+        // isn't fixed, it depends on a length that may have changed later.
         for (; same != others.end() && same->start < object.start; ++same) {
         }
         if (same != others.end() && same->start == object.start && same->isFixed) {

@@ -14,9 +14,9 @@
 
 namespace PDF_Base {
 
-// Reads bytes one by one from any position of a stream, through a window of its own. Others may read the same
-// stream in between: the cursor never relies on the stream's position or state. It can also stand on bytes in
-// memory.
+// Reads bytes one by one from any position of a stream, through a window of its own. Other code may read the
+// same stream in between: the cursor never relies on the stream's position or state. The cursor can also read
+// bytes in memory.
 class PDFCORE_EXPORT ByteCursor {
 public:
     static constexpr int atEnd = -1;
@@ -51,7 +51,7 @@ public:
             }
         }
     }
-    // Steps over these bytes without keeping them.
+    // Like appendUntil(), but steps over the bytes without keeping them.
     template <typename Condition>
     void skipUntil(Condition isStop) {
         while (peek() != atEnd && (next_ = std::find_if(next_, end_, isStop)) == end_) {

@@ -20,7 +20,8 @@ void skipSpace(ByteCursor& cursor);
 // input.
 PDFCORE_EXPORT std::string readToken(ByteCursor& cursor);
 
-// Reads the next digits, with a minus sign perhaps. No value when there are none, or too many for 64 bits.
+// Reads the next whole number, which may have a minus sign. No value when there is no number, or when it is
+// too large for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 
 // Steps behind the line end that separates "stream" from its content; blanks may stand in front of it. False
@@ -30,7 +31,8 @@ bool skipLineEnd(ByteCursor& cursor);
 // Steps to the end of the literal string that has just begun.
 PDFCORE_EXPORT void skipText(ByteCursor& cursor);
 
-// Reads the name at the cursor with its slash, escapes as they stand; empty when no slash is there.
+// Reads the name at the cursor, with its slash. Escapes in the name aren't decoded. Empty when no slash is
+// there.
 std::string readNameText(ByteCursor& cursor);
 
 // Adds what the escape in a literal string stands for; the cursor is behind the backslash. The caller handles

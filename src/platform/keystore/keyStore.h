@@ -30,8 +30,8 @@ bool belongsToKeyStore(const std::string& path);
 // or the folder that QUILLMARK_STORE names when there is none. Its certificates can't be used. Mostly empty.
 std::string keyStoreObstacle();
 
-// One of the user's three certificate stores, a folder of files each. Private keys never leave it: it signs
-// and decrypts itself.
+// One of the user's three certificate stores. Each store is a folder of files. Private keys never leave the
+// store: this class itself signs and decrypts with them.
 //
 // The folders stand in $QUILLMARK_STORE, else in QuillMark/store of the user's data folder. When neither is
 // known, nothing can be added, and a store has only the certificates that the system trusts. With
@@ -58,7 +58,8 @@ public:
     std::vector<X509Owner> findBySubject(std::u16string_view text) const;
 
     // Adds a certificate, and its key if one is given; otherwise a key that the store already has stays. Only
-    // RSA keys that belong to the certificate are taken. False when anything isn't in the store afterwards.
+    // RSA keys that belong to the certificate are taken. Returns false when the certificate or the given key
+    // isn't in the store afterwards.
     [[nodiscard]] bool add(const X509& certificate, const EVP_PKEY* key = nullptr) const;
     bool remove(const Fingerprint& fingerprint) const;  // false when it was not there
 
