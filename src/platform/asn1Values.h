@@ -14,8 +14,7 @@
 
 namespace quillmark {
 
-// The bytes of a value. Use their number, because they may contain zeros and needn't end with a zero. Empty
-// for null.
+// The bytes of a value. They may contain zeros, and needn't end with a zero. Empty for null.
 inline std::span<const unsigned char> bytesOfAsn1(const ASN1_STRING* value) {
     const int length = value ? ASN1_STRING_length(value) : 0;
     return length > 0 ? std::span(ASN1_STRING_get0_data(value), static_cast<std::size_t>(length))

@@ -91,7 +91,7 @@ bool followsForeignLink(const std::string& path) {
     return false;
 }
 
-// The path by which an open file without a name can be given one.
+// The path through which an open file without a name can get a name.
 std::string linkTo(int descriptor) {
     return "/proc/self/fd/" + std::to_string(descriptor);
 }

@@ -18,8 +18,8 @@ namespace quillmark {
 // folder with the sticky bit no link of another owner is followed.
 class QUILLMARK_PLATFORM_EXPORT FileReplacement {
 public:
-    // `mode` is for the file that is made; without it a replaced file keeps its mode and a new one gets 0666
-    // less the umask.
+    // `mode` is the mode of the written file. Without `mode`, a replaced file keeps its mode, and a new file
+    // gets 0666 less the umask.
     explicit FileReplacement(const std::string& path, std::optional<mode_t> mode = std::nullopt);
     ~FileReplacement();
     FileReplacement(const FileReplacement&) = delete;
@@ -36,7 +36,7 @@ public:
     // target is a regular file.
     std::iostream& stream();
 
-    // Whether this is the stream of a FileReplacement, and what is written to it stays hidden until commit().
+    // True when the stream belongs to a FileReplacement, and its new content stays hidden until commit().
     static bool isHidden(const std::ostream& stream);
     // Deletes what was written to such a stream; false when that is impossible.
     [[nodiscard]] static bool erase(std::ostream& stream);
@@ -45,8 +45,8 @@ public:
     // such as a full disk.
     [[nodiscard]] bool commit();
 
-    // What the system said to the first write that failed, such as "No space left on device"; empty when none
-    // failed.
+    // The system's message for the first write that failed, such as "No space left on device"; empty when
+    // none failed.
     std::string failure() const;
 
 private:

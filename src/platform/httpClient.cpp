@@ -266,7 +266,8 @@ void HttpDownload::State::open() {
     drive([this] { return answered; });
 }
 
-// curl calls this when it has a connection, before it sends anything; again for every redirect.
+// curl calls this function before it sends a request, when the connection is there. Every redirect is a new
+// request.
 int HttpDownload::State::beforeRequest(void* self, char*, char*, int, int) {
     State& state = *static_cast<State*>(self);
     const char* address = nullptr;

@@ -9,7 +9,7 @@
 
 namespace quillmark {
 
-// Makes a file that cannot exist already: any file or link with this name is an error. So nobody who may
+// Makes a new file. If a file or link with this name exists already, that is an error. So nobody who may
 // write to the same folder can make this function open or empty a file of somebody else. Returns a descriptor
 // for reading and writing, or -1 with the reason in errno: EEXIST means that another name may work.
 [[nodiscard]] QUILLMARK_PLATFORM_EXPORT int openNewFile(const std::string& path, mode_t mode = 0600);

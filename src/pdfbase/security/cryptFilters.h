@@ -15,7 +15,7 @@ class PDFObject;
 // The methods by which the strings and streams of a document are encrypted. From /V 4 on a document names
 // filters for its strings and its streams, and a stream may choose another one for itself.
 struct CryptFilters {
-    // The object of /Encrypt, whose own strings are plain; 0 0 when it has no number.
+    // The /Encrypt object, whose own strings aren't encrypted. 0 0 when it has no object number.
     IndirectObj encryptObject;
     bool named = false;  // /V is 4: the document names filters
     bool encryptMetadata = true;
@@ -23,7 +23,8 @@ struct CryptFilters {
     B_EncryptType streams = ENCRYPT_RC4;
     std::map<std::string, B_EncryptType> methods = {};  // by the filters' names, with their slash
 
-    // The method for the object's stream with this dictionary, or for its strings when `stream` is null.
+    // The method for the data of an object's stream, whose dictionary is `stream`. When `stream` is null, the
+    // method for the object's strings.
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream) const;
 };
 

@@ -29,19 +29,19 @@ protected:
     int_type underflow() override;
 
 private:
-    int readRc4();  // both give the number of decrypted bytes; 0 or less ends the stream
+    int readRc4();  // both return the number of decrypted bytes; 0 or less ends the stream
     int readAes();
 
     std::optional<RC4Cipher> rc4_;  // the cipher that is set is the one in use
     std::optional<AESCipher> aes_;
     int remaining_ = 0;
     std::array<char, 4096> area_;
-    std::unique_ptr<std::ifstream> file_;  // when the source is a file of our own
+    std::unique_ptr<std::ifstream> file_;  // set when this object has opened the source itself
     std::istream* source_ = nullptr;
 };
 
-// Nothing is read before both a key and the length are set. The vector of an AES content is given with its
-// key: it is not taken from the source.
+// Nothing is read before both a key and the length are set. The initialisation vector of an AES content is
+// set together with the key, and isn't read from the source.
 class PDFCORE_EXPORT DecryptStream : public std::istream {
 public:
     DecryptStream();

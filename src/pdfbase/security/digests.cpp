@@ -14,7 +14,7 @@ namespace {
 
 const EVP_MD* fetch(const char* name) {
     quillmark::startCrypto();
-    // Never freed: other static objects may still need it while the process ends.
+    // The algorithm is never freed: other static objects may still need it while the process ends.
     const EVP_MD* digest = EVP_MD_fetch(nullptr, name, nullptr);
     if (!digest) {
         throw Failure(Failure::SECURITY, std::string("no digest ") + name);

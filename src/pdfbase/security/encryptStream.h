@@ -44,7 +44,8 @@ private:
     std::optional<AESCipher> aes_;
     std::array<char, 4096> area_;
     std::array<char, 4096> work_;
-    std::unique_ptr<quillmark::FileReplacement> file_;  // when the destination is a file of our own
+    std::unique_ptr<quillmark::FileReplacement>
+        file_;  // set when this object has opened the destination itself
     std::ostream* destination_ = nullptr;
 };
 

@@ -31,7 +31,7 @@ const EVP_CIPHER* cipherNamed(std::string_view name) {
 }
 
 struct FreeStack {
-    void operator()(STACK_OF(X509) * stack) const { sk_X509_free(stack); }  // the certificates stay
+    void operator()(STACK_OF(X509) * stack) const { sk_X509_free(stack); }  // doesn't free the certificates
 };
 
 }  // namespace

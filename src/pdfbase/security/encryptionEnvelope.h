@@ -23,7 +23,7 @@ public:
     [[nodiscard]] int writeDer(std::ostream& out);
 
     int readDer(std::istream& in);                             // always 1; a failed read leaves no object
-    [[nodiscard]] bool isFor(CryptoHandle certificate) const;  // whether the object was encrypted for it
+    [[nodiscard]] bool isFor(CryptoHandle certificate) const;  // whether its holder can read the object
     [[nodiscard]] int setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey);
     [[nodiscard]] int decrypt(std::ostream& out);
 

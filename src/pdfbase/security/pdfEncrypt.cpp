@@ -138,7 +138,7 @@ std::optional<PdfCommon::Protection> PDFEncrypt::request() const {
     if (wantsPlainOutput()) {
         return protection;
     }
-    // An output with settings of its own takes none from the source.
+    // When a caller has changed a setting, the output doesn't take its cipher from the source.
     const B_EncryptType cipher = settingsChanged_ || !source_.filters ? cipher_ : source_.cipher;
     protection.method = cipher == ENCRYPT_AES ? PdfCommon::METHOD_AES : PdfCommon::METHOD_RC4;
     protection.encryptsMetadata = encryptMetadata_;

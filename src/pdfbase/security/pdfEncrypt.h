@@ -80,7 +80,7 @@ public:
     void setEncryptMode(B_EncryptType cipher);
     B_EncryptType getDestEncryptMode() const { return cipher_; }
     int getDestKeyLength() const { return keyLength_; }
-    // The protection that was asked for; nothing when the source's security stays.
+    // The protection that a caller has asked for. No value when the output keeps the source's security.
     std::optional<PdfCommon::Protection> request() const;
 
     // --- for programs that read and write files without a PDFDocument. To read a file, set the object number
@@ -115,7 +115,7 @@ public:
     void setOutputObject(const IndirectObj& reference);
     // The first element that /ID must have for this output; it is part of the key.
     const std::string& fileIdentifier() const;
-    // For a stream give its dictionary as it will be written.
+    // For a stream, `stream` is its dictionary as it will be written.
     B_EncryptType outputMethod(const IndirectObj& object, const PDFDictionary* stream = nullptr) const;
     const std::string& outputFileKey() const { return output_.fileKey; }
     std::string encrypt(const IndirectObj& object, std::string_view bytes,

@@ -27,8 +27,8 @@ class ElementReader {
 public:
     explicit ElementReader(std::istream& in) : in_(in) {}
 
-    // An element of indefinite length has a header, then whole elements, which may be of indefinite length
-    // again, and at its end an empty element of tag 0.
+    // An element of indefinite length has a header, then whole elements, and at its end an empty element of
+    // tag 0. The elements inside may be of indefinite length, too.
     bool readObject() {
         std::size_t open = 0;
         do {

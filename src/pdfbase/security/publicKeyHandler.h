@@ -11,14 +11,15 @@ namespace PDF_Base {
 
 // Encryption for certificates: the file key comes from a random seed, which each recipient gets in a PKCS#7
 // envelope together with his permissions. The key also depends on all envelopes, as stored and in their
-// order. A file key has 20 bytes here; the document uses as many as its key length says.
+// order. A file key has 20 bytes here; the document uses only the first of them, as many as its key length
+// says.
 
 struct OpenedEnvelope {
     int permissions = 0;
     std::string fileKey;
 };
-// Opens the first envelope that was made for this certificate. No value when the certificate and its key open
-// no envelope.
+// Opens the first envelope that this certificate and its key can open. No value when there is no such
+// envelope.
 std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& envelopes,
                                             CryptoHandle certificate, CryptoHandle privateKey,
                                             bool encryptMetadata);

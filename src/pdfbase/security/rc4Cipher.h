@@ -17,8 +17,8 @@ public:
 
     void setKey(const unsigned char* key, int keyLength);
 
-    // Both functions work in place and return 0. The second one has a key of its own and leaves the object's
-    // stream alone.
+    // Both functions work in place and return 0. The second function uses the given key, and doesn't change
+    // the key stream of this object.
     int crypt(char* buffer, int length);
     int crypt(const unsigned char* key, int keyLength, char* buffer, int length) const;
 

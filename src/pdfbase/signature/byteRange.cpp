@@ -16,8 +16,8 @@ namespace PDF_Base {
 
 namespace {
 
-// Reads "<", digits with any white space, ">" and blanks; refuses all else. These bytes aren't signed, so
-// anything else could hide there.
+// Reads "<", digits with any white space, ">" and blanks; refuses everything else. The hole isn't signed, so
+// somebody could hide data in it.
 class HoleReader {
 public:
     bool take(std::string_view bytes) {

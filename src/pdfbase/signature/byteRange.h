@@ -36,9 +36,9 @@ using GiveContent = std::function<bool(const TakeBlock& take)>;
 [[nodiscard]] PDFCORE_EXPORT bool readSignedBytes(std::istream& file, const CheckedByteRange& range,
                                                   const TakeBlock& take);
 
-// `numbers` holds the numbers of /ByteRange. No value unless there are four, the first range begins at 0, the
-// second ends within the file, and between them is exactly one hexadecimal string, behind which blanks may
-// follow.
+// `numbers` holds the numbers of /ByteRange. Returns a value only when all of this holds: there are four
+// numbers, the first range begins at 0, the second range ends within the file, and exactly one hexadecimal
+// string stands between the ranges. Blanks may follow the string.
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& file,
                                                                 std::span<const std::int64_t> numbers);
 

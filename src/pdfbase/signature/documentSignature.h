@@ -36,8 +36,9 @@ private:
 // The contents of a signature dictionary, and whether they are a signature over the document that holds it.
 // Everybody who verifies a document's signatures asks here.
 struct PDFCORE_EXPORT DocumentSignature {
-    // `dictionary` must have been read without decryption; `value` is what leads to it, mostly a reference.
-    // Null when the dictionary has no /Contents. A signature that many fields name is read and judged once.
+    // `dictionary` must have been read without decryption; `value` is the object that leads to the
+    // dictionary, mostly a reference. Null when the dictionary has no /Contents. A signature that many fields
+    // name is read and judged once.
     static std::shared_ptr<const DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary,
                                                          PDFObject* value);
     // Reads the signature of a field. `dictionary` is the one that the field's getSignature() gives.

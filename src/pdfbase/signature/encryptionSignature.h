@@ -30,8 +30,9 @@ public:
     // Returns 1 when the key belongs to the certificate. The caller keeps both handles.
     [[nodiscard]] int setSigner(CryptoHandle certificate, CryptoHandle key);
 
-    // The certificates that the signature carries besides the signer's (`include`), or those that
-    // verification trusts. addCertificate() does nothing before its list was made.
+    // There are two lists of certificates. With `include`, both functions use the list of certificates that
+    // the signature carries besides the signer's. Otherwise they use the list of certificates that
+    // verification trusts. addCertificate() has no effect before makeCertificateList() has made the list.
     void makeCertificateList(bool include);
     void addCertificate(bool include, CryptoHandle certificate);
 
@@ -57,8 +58,8 @@ public:
     [[nodiscard]] int generateNonce(int bits, std::vector<unsigned char>& nonce);
     [[nodiscard]] int getSignatureDigest(std::vector<unsigned char>& digest,
                                          std::vector<unsigned char>& signatureValue);
-    // The whole stream must be one SEQUENCE in DER, which nobody looks into: some services have tokens of
-    // their own kind.
+    // The whole stream must be one SEQUENCE in DER. Its content isn't checked, because some services have
+    // tokens of their own kind.
     [[nodiscard]] int embedTimeStampToken(std::istream& token);
     [[nodiscard]] int embedTimeStampFile(const char* path);  // a token or a whole RFC 3161 response
 

@@ -24,8 +24,8 @@ struct SignatureRoom {
         return std::max(SignatureRoom().hole, 2 * bytes + reserve) - 2;
     }
 
-    // The room at the beginning of `text`, which should go on behind the room; nothing when `text` is too
-    // short to tell. Anything but a row of zeros in angle brackets counts as room of the usual size.
+    // Measures the room at the beginning of `text`. No value when `text` ends too early to tell how large the
+    // room is. When `text` doesn't begin with a row of zeros in angle brackets, the room has the usual size.
     PDFCORE_EXPORT static std::optional<SignatureRoom> in(std::string_view text);
 };
 

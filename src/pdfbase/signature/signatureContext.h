@@ -44,16 +44,16 @@ struct SignedRange {
 // none of its arguments.
 class PDFCORE_EXPORT SignatureContext {
 public:
-    // `timeStamp` may be null. `certificates` go into the signature behind the signer's; 0 is skipped.
-    // `digestKind`: 1 SHA-256, 2 SHA-384, 3 SHA-512, any other SHA-1.
+    // `timeStamp` may be null. `certificates` go into the signature behind the signer's certificate. A handle
+    // of 0 is skipped. `digestKind`: 1 SHA-256, 2 SHA-384, 3 SHA-512, any other SHA-1.
     SignatureContext(const TimeStamp* timeStamp, const CryptoHandle* certificates, unsigned count,
                      int digestKind);
     SignatureContext();
     ~SignatureContext();
 
     // Fills the first placeholder behind offset `pos`. Throws a std::exception when the signature cannot be
-    // made or placed; the file is then as it was, unless writing it back is what failed. Without key or
-    // certificate only /ByteRange is written, and a missing placeholder is no error.
+    // made or placed; the file is then unchanged, unless the failure came while the result was written to the
+    // file. Without key or certificate only /ByteRange is written, and a missing placeholder is no error.
     void signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key, CryptoHandle certificate);
 
     const SignedRange& signedRange() const { return signedRange_; }  // the result of signByteRange()
@@ -68,7 +68,7 @@ public:
     // time stamp.
     [[nodiscard]] bool verify(const char* data, std::int64_t length, std::istream& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report);
-    // Verifies a signature over the signed bytes of a file in the same way. They are read in blocks.
+    // Verifies a signature over the signed bytes of a file in the same way. The bytes are read in blocks.
     [[nodiscard]] bool verify(std::istream& file, const CheckedByteRange& range, std::istream& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report);
     // Verifies a signature of the document in the same way.

@@ -24,8 +24,8 @@ PDFCORE_EXPORT quillmark::AttributeOwner makeSignedStringPair(const std::string&
 [[nodiscard]] PDFCORE_EXPORT bool addSignedAttribute(PKCS7_SIGNER_INFO& signer,
                                                      quillmark::AttributeOwner attribute);
 
-// The values of these attributes; null or nothing when the signer has no such attribute or its value is of
-// another type.
+// Each of these functions returns the value of one attribute. No value, or null, when the signer has no such
+// attribute, or when its value is of another type.
 PDFCORE_EXPORT const ASN1_TIME* signingTimeOf(const CMS_SignerInfo& signer);
 PDFCORE_EXPORT std::optional<std::string> signedStringOf(const CMS_SignerInfo& signer);
 PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPairOf(

@@ -353,7 +353,8 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
         if (CMS_SignerInfo_cert_cmp(&info, certificate.get()) == 0 && ++attempts <= mostAttempts) {
             isKnown |= isKnownKey(info, *certificate);
             const EVP_PKEY* const key = X509_get0_pubkey(certificate.get());
-            // Some of the keys that are refused here would also take a hundred times as long.
+            // Some of the keys that are refused here would also need a hundred times as long to check a
+            // signature.
             if (key && !mayFitForeignSignature(*key) && !isTooShort(info, *key) &&
                 hasSigned(info, *certificate, digests)) {
                 signer_ = certificate.get();

@@ -71,8 +71,9 @@ public:
     std::span<const unsigned char> signatureValue() const;
     std::string timeStampToken() const;  // the DER of the token for this value; empty when there is none
 
-    // The certificate whose key has signed the content. Before judge() has found it, and when judge() cannot,
-    // the only certificate that there is; null when there are several.
+    // The certificate whose key has signed the content. Until judge() has found this certificate, and when
+    // judge() can't find it, the function returns the only certificate in the signature, or null when there
+    // are several.
     X509* signer() const;
     const std::vector<quillmark::X509Owner>& certificates() const { return certificates_; }
     std::string encoding() const;         // in DER, without padding

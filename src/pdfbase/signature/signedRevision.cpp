@@ -37,8 +37,8 @@ std::shared_ptr<const SignedRevision> SignedRevision::of(PDFDocument& document,
     const std::vector<Object>& others = known ? known->objects_ : none;
     auto same = others.begin();
     for (Object& object : objects) {
-        // Most objects are the same in all revisions, so their known ends are used again. But when an end
-        // isn't fixed, it depends on a length that may have changed later.
+        // Most objects are the same in all revisions, so their known ends are used again. But an end that
+        // isn't fixed may depend on a length that was added later, so that end is searched for again.
         for (; same != others.end() && same->start < object.start; ++same) {
         }
         if (same != others.end() && same->start == object.start && same->isFixed) {

@@ -18,8 +18,8 @@ class PDFDocument;
 // A document as it was when somebody signed it: a file that ends with the signed bytes.
 class SignedRevision {
 public:
-    // The revision that ends with the range; the document itself when nothing came later. Null when these
-    // bytes are no document.
+    // Returns the revision that ends with the range. When nothing was added later, this is the document
+    // itself. Null when the bytes up to the end of the range are no document.
     static std::shared_ptr<const SignedRevision> of(PDFDocument& document, const CheckedByteRange& range);
 
     SignedRevision(PDFDocument& document, std::unique_ptr<std::istream> source,

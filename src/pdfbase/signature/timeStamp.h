@@ -26,8 +26,8 @@ public:
 
     virtual void OnImplementts() const = 0;
 
-    // Puts the DER of a token for `digest`, that of the signature value `data`, into the empty `token`.
-    // `nonce` is 8 random bytes. False when no token can be had.
+    // Fetches a token and stores its DER in `token`, which is empty before. `digest` is the digest of the
+    // signature value `data`. `nonce` is 8 random bytes. Returns false when there is no token.
     virtual bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                                const std::vector<unsigned char>& digest,
                                const std::vector<unsigned char>& nonce) const = 0;

@@ -41,8 +41,8 @@ SequenceOwner elementsIn(std::string element) {
     return SequenceOwner(d2i_ASN1_SEQUENCE_ANY(nullptr, &start, static_cast<long>(element.size())));
 }
 
-// The encoding of an element that consists of others, which libcrypto keeps as it is; "" for any other
-// element.
+// The encoding of an element that consists of other elements. libcrypto keeps this encoding unchanged.
+// Returns "" for any other element.
 std::string encodingOf(const ASN1_TYPE* element) {
     const bool isEncoded = element && (element->type == V_ASN1_SEQUENCE || element->type == V_ASN1_SET ||
                                        element->type == V_ASN1_OTHER);
@@ -163,8 +163,8 @@ int PDFEncryptionSignature::getSignatureDigest(std::vector<unsigned char>& diges
     return !digest.empty();
 }
 
-// Puts the token into the signature, which stays as it is, byte by byte, but for the lengths around the
-// token.
+// Puts the token into the signature. All other bytes of the signature stay the same, except for the lengths
+// of the elements that contain the token.
 int PDFEncryptionSignature::embedToken(std::string_view token) {
     std::string stamped = isSequence(token) ? withAttribute(encoding_, tokenAttribute(token)) : std::string();
     if (stamped.empty()) {

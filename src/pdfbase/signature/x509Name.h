@@ -27,8 +27,8 @@ private:
     CryptoHandle certificate_;
 };
 
-// The common names by which people know the owner of a certificate and its issuer. A name may also have
-// common names of groups: these stand in front, so the last one counts. Empty when there is none.
+// The common names by which people know the owner of a certificate and its issuer. A name may also have the
+// common names of groups. These stand in front, so the last common name counts. Empty when there is none.
 PDFCORE_EXPORT icu::UnicodeString ownerName(CryptoHandle certificate);
 PDFCORE_EXPORT icu::UnicodeString issuerName(CryptoHandle certificate);
 

@@ -9,8 +9,8 @@ namespace PDF_Base {
 
 using quillmark::hexDigitValue;
 
-// Returns the bytes that the hexadecimal digits stand for. Reading ends at the first other character, but can
-// skip line feeds. A single digit at the end counts as if 0 followed.
+// Returns the bytes that the hexadecimal digits stand for. Reading ends at the first other character.
+// `skipLineFeeds` allows line feeds between the digits. A single digit at the end counts as if 0 followed.
 inline std::string readHexText(std::string_view digits, bool skipLineFeeds) {
     std::string bytes;
     int high = -1;

@@ -20,8 +20,8 @@ void skipSpace(ByteCursor& cursor);
 // input.
 PDFCORE_EXPORT std::string readToken(ByteCursor& cursor);
 
-// Reads the next whole number, which may have a minus sign. No value when there is no number, or when it is
-// too large for 64 bits.
+// Reads the next digits as a number. A minus sign may stand in front of them. No value when there are no
+// digits, or when the number is too large for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 
 // Steps behind the line end that separates "stream" from its content; blanks may stand in front of it. False

@@ -24,8 +24,8 @@ inline FileState stateOf(const std::string& path) {
             status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec};
 }
 
-// False when the last change is so recent that another one could leave the state the same: some file systems
-// store times in whole seconds.
+// False when the file has changed in the last two seconds. Another change could then leave the state the
+// same, because some file systems store times in whole seconds.
 inline bool isSettled(const FileState& state) {
     return std::get<4>(state) + 2 < std::time(nullptr);
 }

@@ -26,8 +26,9 @@ enum class StoreKind {
 // Whether a file at this path would belong to a store, or replace a file that a store reads.
 bool belongsToKeyStore(const std::string& path);
 
-// An English sentence that names the first folder or file of the stores that this user has no right to read,
-// or the folder that QUILLMARK_STORE names when there is none. Its certificates can't be used. Mostly empty.
+// An English sentence that tells why certificates can't be used. Empty when there is no obstacle. If
+// QUILLMARK_STORE names a folder that doesn't exist, the sentence names this folder. Otherwise it names the
+// first folder or file of the stores that this user has no right to read.
 std::string keyStoreObstacle();
 
 // One of the user's three certificate stores. Each store is a folder of files. Private keys never leave the

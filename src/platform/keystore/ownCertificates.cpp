@@ -26,8 +26,8 @@ struct KeptStore {
         }
         certificates = std::make_shared<EncodedCertificates>();
         // The certificates are read again next time unless all of them were complete: a file may still be
-        // written, or become readable, without a change of the folder. A folder without any may have been
-        // unreadable, too, because the program had too many files open.
+        // written, or become readable, without a change of the folder. When no certificate was found, the
+        // folder may have been unreadable, because the program had too many files open.
         const std::vector<Fingerprint> names = listCertificateFiles(folder);
         bool isComplete = isSettled(present) && !names.empty();
         for (const Fingerprint& fingerprint : names) {

@@ -108,7 +108,7 @@ bool belongsToKeyStore(const std::string& path) {
         if (own.empty()) {
             continue;
         }
-        // The store's folder may not exist yet: its place is compared.
+        // The store's folder may not exist yet, so only the paths are compared.
         const fs::path folder = FileReplacement::placeOf(own);
         if (!folder.empty() && std::ranges::mismatch(folder, place).in1 == folder.end()) {
             return true;
@@ -127,7 +127,8 @@ std::string keyStoreObstacle() {
     const auto sentenceOn = [](const std::string& path) {
         return "Certificates don't count, since this can't be read: " + path;
     };
-    // The usual folder may not exist yet; one that somebody has named is misspelt then.
+    // The usual folder may not exist yet. But when QUILLMARK_STORE names a folder that doesn't exist, the
+    // name is probably misspelt.
     if (const std::string named = variable("QUILLMARK_STORE");
         !named.empty() && access(named.c_str(), F_OK) != 0) {
         return sentenceOn(named);
