@@ -17,7 +17,7 @@ std::string dateText(const DateDic& date) {
     std::snprintf(buffer.data(), buffer.size(), "D:%04i%02i%02i%02i%02i%02i%c%02i'%02i'", date.year,
                   date.month, date.day, date.hour, date.minute, date.second, date.offsetSign,
                   date.offsetHours, date.offsetMinutes);
-    std::string text = buffer.data();  // a date without an offset ends at its sign, which is a zero character
+    std::string text = buffer.data();  // without an offset, its sign is a zero character, which ends the text
     if (date.offsetSign == '\0' && (date.month == 0 || date.day == 0)) {
         text.resize(date.month == 0 ? text.size() - 10 : text.size() - 8);
     }

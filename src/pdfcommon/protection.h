@@ -94,7 +94,8 @@ struct Protection {
     // The recipients, in place of passwords. Nobody else can open the output, so there must be at least one.
     std::optional<std::vector<Recipient>> recipients = {};
     EncryptionMethod method = METHOD_RC4;  // from PDF 1.6 on, AES is used in any case
-    // The metadata repeat title and author. Only AES and protection for recipients can leave them readable.
+    // The metadata contain title and author, too. They can stay unencrypted only with AES, or when the output
+    // is protected for recipients.
     bool encryptsMetadata = true;
 
     bool isPlain() const {

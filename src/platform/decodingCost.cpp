@@ -42,10 +42,10 @@ std::int64_t costOfNumber(std::int64_t bytes) {
     return length * length * length / cubesForOne;
 }
 
-// The cost of the elements in `der`. Bytes that are no valid encoding end the count for the element that
-// holds them, and are no error: libcrypto keeps some such bytes as they are. `relativeNames` grows by the
-// number of revocation lists whose place is named relative to an issuer. Such a name is an element [1] within
-// [0].
+// The cost of the elements in `der`. When an element contains bytes that are no valid encoding, counting ends
+// for this element. That is no error, because libcrypto keeps some such bytes as they are. `relativeNames`
+// grows by the number of revocation lists whose place is named relative to an issuer. Such a name is an
+// element [1] within [0].
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
     constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // precedes the field of an unnamed curve
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
@@ -107,8 +107,8 @@ std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames
 }  // namespace
 
 std::int64_t decodingCost(std::string_view der) {
-    // libcrypto copies the issuer's name for each relative name, and it may be nearly as long as the whole
-    // data.
+    // libcrypto copies the issuer's name for each relative name, and the issuer's name may be nearly as long
+    // as the whole data.
     constexpr std::int64_t usualNames = 4, mostNames = 1'000'000, byteOfName = 2;
     std::int64_t names = 0;
     const std::int64_t cost = costOf(der, 0, names);

@@ -30,7 +30,7 @@ QUILLMARK_PLATFORM_EXPORT bool mayDecode(std::string_view der);
 // twentieth of this.
 constexpr std::int64_t mostCostOfAnswer = 300'000;
 
-// Null when the bytes are no certificate, or when decoding them costs too much.
+// Decodes a certificate. Null when the bytes are no certificate, or when decoding them costs too much.
 QUILLMARK_PLATFORM_EXPORT X509Owner certificateFrom(std::string_view der);
 
 }  // namespace quillmark

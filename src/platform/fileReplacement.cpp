@@ -193,7 +193,7 @@ bool FileReplacement::State::takeOverAttributes() const {
 }
 
 void FileReplacement::State::discard() {
-    stream.exceptions(std::ios_base::goodbit);  // the caller may have set some, but a destructor can't throw
+    stream.exceptions(std::ios_base::goodbit);  // the caller's exceptions must not leave a destructor
     stream.setstate(std::ios_base::badbit);
     stream.rdbuf(nullptr);
     buffer.reset();

@@ -1,7 +1,6 @@
-// How the two kinds of requests are made: HttpDownload drives a curl transfer through the multi interface
-// only until the part that its caller waits for has arrived (the headers, then some bytes), and fetchHttp()
-// reads such a download to its end. Connecting is limited by curl, everything else by the loop in
-// State::drive.
+// How the two kinds of requests are made: HttpDownload moves a curl transfer on only until the part that its
+// caller waits for has arrived: first the headers, then some bytes. fetchHttp() reads such a download to its
+// end. Connecting is limited by curl, everything else by the loop in State::drive.
 #include "platform/httpClient.h"
 
 #define CURL_DISABLE_TYPECHECK
@@ -366,7 +365,7 @@ void HttpDownload::State::drive(Condition isEnough) {
             fail(HttpFailure::Kind::timeLimit, "the time limit was reached");
             break;
         }
-        if (isEnough()) {  // asked only after the limits, which also hold while bytes keep coming
+        if (isEnough()) {  // the limits are checked first: they also hold while bytes keep coming
             break;
         }
         curl_multi_poll(multi.get(), nullptr, 0, static_cast<int>(wait.count()), nullptr);
@@ -426,7 +425,8 @@ void HttpDownload::State::finish(CURLcode code) {
     fail(kind, errorText[0] ? errorText.data() : curl_easy_strerror(code));
 }
 
-// Closes the connection. The guard stays until the end, since closing TLS writes, too.
+// Closes the connection. Closing a TLS connection also writes to the connection, so the guard is needed here,
+// too.
 void HttpDownload::State::stop() {
     const WithoutPipeSignal guard;
     if (multi && transfer) {

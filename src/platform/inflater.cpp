@@ -1,5 +1,6 @@
-// zlib writes into one buffer of fixed size, which is handed out as soon as something is in it. The room is
-// one byte more than the limit: only then can it be known whether the data ends at the limit.
+// zlib writes into one buffer of fixed size, which is handed out as soon as something is in it. Near the
+// limit, zlib gets room for one byte more than is allowed. If zlib fills this byte, too, the data is longer
+// than the limit.
 #include "platform/inflater.h"
 
 #include <zlib.h>

@@ -16,8 +16,8 @@ QUILLMARK_PLATFORM_EXPORT std::string missingLibraries();
 }  // namespace quillmark
 
 // Declares an object that is called like the function `name` of a C library; the library is loaded at the
-// first call, not linked. The libraries for the network bring thirty more with them, and to load those takes
-// longer than to sign a small document.
+// first call, not linked. The libraries for the network need thirty other libraries. Loading all of them
+// takes longer than signing a small document.
 #define QUILLMARK_LATE_FUNCTION(library, name)                                              \
     inline constexpr struct {                                                               \
         template <typename... Arguments>                                                    \

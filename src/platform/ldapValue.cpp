@@ -13,8 +13,8 @@
 #include "platform/tcpConnection.h"
 #include "platform/withoutPipeSignal.h"
 
-// The socket is made non-blocking, and the waiting is done here: libldap keeps time limits only between whole
-// messages, so that a server that stops in the middle of one could block it for ever.
+// The socket is made non-blocking, and the waiting is done here: libldap checks time limits only between
+// whole messages, so a server that stops in the middle of a message could block the program for ever.
 
 namespace quillmark {
 

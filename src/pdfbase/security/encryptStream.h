@@ -44,8 +44,7 @@ private:
     std::optional<AESCipher> aes_;
     std::array<char, 4096> area_;
     std::array<char, 4096> work_;
-    std::unique_ptr<quillmark::FileReplacement>
-        file_;  // set when this object has opened the destination itself
+    std::unique_ptr<quillmark::FileReplacement> file_;  // set when open() has opened the destination
     std::ostream* destination_ = nullptr;
 };
 

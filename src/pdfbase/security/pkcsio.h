@@ -9,8 +9,8 @@
 
 namespace PDF_Base {
 
-// Moves libcrypto's objects between DER or PEM and the standard streams. Failures are results, with an entry
-// in libcrypto's error queue; nothing throws.
+// Reads and writes libcrypto's objects as DER or PEM, through standard streams. A function that fails tells
+// so by its result, and adds an entry to libcrypto's error queue. No function throws.
 class PDFCORE_EXPORT PKCSIO {
 public:
     virtual ~PKCSIO();

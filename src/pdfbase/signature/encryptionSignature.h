@@ -20,7 +20,7 @@
 namespace PDF_Base {
 
 // One detached signature: made over given bytes, or read; then completed with a time-stamp token, written and
-// verified. Failures are a result of 0 or null and leave their text in getErrorText(); nothing
+// verified. A function that fails returns 0 or null, and getErrorText() then gives the reason. No function
 // throws.
 class PDFCORE_EXPORT PDFEncryptionSignature : public PKCS7_IO {
 public:

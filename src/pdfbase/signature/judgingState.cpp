@@ -8,7 +8,7 @@
 
 namespace PDF_Base {
 
-// The allowance grows with the file, because a signature with SHA-1 needs all of it to be read each time. The
+// The allowance grows with the file, because the whole file is read again for each signature with SHA-1. The
 // largest documents that people sign need a few seconds. Only this thread's own processor time counts, not
 // that of other programs or of a slow disk.
 JudgingState::JudgingState(std::int64_t length)

@@ -1,6 +1,6 @@
 // The file is read from the given offset up to the end of the placeholder, and /ByteRange written into that
-// part. The signature is made over it and over everything around it, which is read in blocks. Only when all
-// that has succeeded, the changed part is written back.
+// part. The signature is made over it and over everything around it, which is read in blocks. The changed
+// part is written back only after all this has succeeded.
 
 #include "pdfbase/signature/signatureContext.h"
 

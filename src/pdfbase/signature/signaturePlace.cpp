@@ -67,7 +67,7 @@ bool belongsToSignature(PDFDocument& document, const DocumentSignature& signatur
            !(signature.reference && shownObjects(document).contains(signature.reference->number));
 }
 
-// The object that reaches into the hole; null unless there is exactly one. An object may have several
+// The object that reaches into the hole; null unless exactly one object does that. An object may have several
 // numbers.
 const Object* objectAround(const SignedRevision& revision, const CheckedByteRange& range) {
     const Object* found = nullptr;
@@ -96,8 +96,9 @@ bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
 }
 
 // Whether the signed bytes are a file of their own without the hole. Such a file has the same digest, so
-// somebody may have signed that file and not this one. In that file, everything behind the hole stands
-// further in front, by the length of the hole: so references there lead to other bytes than here.
+// somebody may have signed that file and not this one. In that file, everything behind the hole stands nearer
+// to the beginning, by the length of the hole. So the same references lead to other bytes there than in this
+// file.
 bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) {
     const std::int64_t hole = range.offset2 - range.length1;
     ByteCursor cursor(*revision.document().getIstream());

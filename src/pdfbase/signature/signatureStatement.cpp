@@ -1,5 +1,5 @@
-// The statements of a signature are read twice: from the document as it is, and as it was when somebody
-// signed.
+// The statements of a signature are read twice: from the document as it is now, and from the document as it
+// was when somebody signed it.
 
 #include <algorithm>
 #include <string>

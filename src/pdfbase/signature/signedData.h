@@ -31,8 +31,8 @@ enum class SignedContent {
 
 using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo_free>;
 
-// Gives the content to `take`, which digests it. False also for a content that was made to have the same
-// digest as another.
+// Gives the content to `take`, which digests it. Returns false when the content can't be given completely.
+// Returns false also when somebody has made the content so that it has the same digest as another content.
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
 
 // Whether the key may have been computed from a signature that was there before: somebody who may choose the
@@ -43,8 +43,9 @@ PDFCORE_EXPORT bool mayFitForeignSignature(const EVP_PKEY& key);
 // decides whether it is a signature over some bytes. Whether to trust the signer is another question.
 class PDFCORE_EXPORT SignedData {
 public:
-    // Null when the bytes begin with something else. When other bytes than zeros follow the SignedData,
-    // `isPadding` is asked whether those from an offset on are padding.
+    // Null when the bytes begin with something else, or when decoding them costs too much. When other bytes
+    // than zeros follow the SignedData, `isPadding` gets the offset at which the SignedData ends, and tells
+    // whether all bytes from there on are padding.
     static std::unique_ptr<SignedData> read(std::string_view bytes,
                                             const std::function<bool(std::size_t)>& isPadding = nullptr);
 
@@ -55,8 +56,9 @@ public:
     // Takes the digest of a detached signature's content from a caller who has read all of it by
     // giveForDigest(): judge() doesn't read it again. The caller keeps the digest until judge() has answered.
     void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }
-    // The algorithm of the digest that useDigest() may get. Null for SHA-1, with which the whole content is
-    // searched for collisions, and when there is a digest already.
+    // The algorithm for the digest that useDigest() may get. Null when useDigest() was called already, and
+    // when the algorithm is unknown. Null also for SHA-1, because the whole content is then searched for
+    // collisions.
     const EVP_MD* wantedDigest() const;
     // Judges a time stamp, whatever it was made for.
     SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }
