@@ -42,7 +42,7 @@ QUILLMARK_PLATFORM_EXPORT std::u16string lastTextOf(const X509_NAME* name, int t
 // The short name of a type, such as "CN", or its number when libcrypto doesn't know the type.
 QUILLMARK_PLATFORM_EXPORT std::string typeNameOfAsn1(const ASN1_OBJECT* type);
 
-// The time in seconds since 1970, UTC; nothing for null and for what is no date.
+// The time in seconds since 1970, UTC; no value for null, or when the value is no date.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time);
 
 // The current time in UTC, as "20060307090501Z".

@@ -26,7 +26,7 @@ QUILLMARK_PLATFORM_EXPORT std::vector<unsigned char> digestOf(const EVP_MD* dige
                                                               std::span<const unsigned char> data);
 
 // The digest of data that arrives in blocks. After a failure every add() returns false, and the result is
-// empty. After result() a new digest begins, which is quicker than with a new object.
+// empty. After result(), the same object can make another digest, which is quicker than with a new object.
 class QUILLMARK_PLATFORM_EXPORT Digest {
 public:
     explicit Digest(const EVP_MD* algorithm);  // with null, everything fails

@@ -21,7 +21,7 @@ QUILLMARK_PLATFORM_EXPORT std::string userConfigFolder();
 QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
 
 // The folder for temporary files, with "/" at its end: TMPDIR when that is an absolute path in UTF-8, else
-// /tmp. Read once.
+// /tmp. The variable is read only once.
 QUILLMARK_PLATFORM_EXPORT const std::string& temporaryFolder();
 
 // True also for a link to a folder.

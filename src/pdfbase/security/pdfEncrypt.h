@@ -105,8 +105,9 @@ public:
     void keepSourceSecurity();
     // The current time as a PDF date, and its digest.
     void calcFileID(std::string& id, std::string& date);
-    // Sets the identifier that goes into the new key: `storedIdentifier` unless that is empty. Otherwise a
-    // new identifier is made, and the current date goes into /Info; a /CreationDate that is there stays.
+    // Sets the identifier from which the new key is made. This is `storedIdentifier`, unless that is empty.
+    // If it is empty, a new identifier is made, and the current date goes into /Info. An existing
+    // /CreationDate stays.
     void calcFileID(std::string_view storedIdentifier, PDFDictionary& information);
     // Fills an empty dictionary. Throws a Failure when there is nobody to encrypt for.
     void doEncryption(PDFDictionary& encrypt);

@@ -40,7 +40,7 @@ std::optional<SignedContent> kindOf(PDFDocument& document, PDFDictionary& dictio
 bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::string_view contents,
                         std::size_t start) {
     const PDFEncrypt& security = document.getDocImpl()->security;
-    if (security.sourceMethod(own) == ENCRYPT_AES) {  // the value also spoils the block in which it ends
+    if (security.sourceMethod(own) == ENCRYPT_AES) {  // the block where the value ends can't be decrypted
         constexpr std::size_t block = 16;
         start = (start + block - 1) / block * block;
     }

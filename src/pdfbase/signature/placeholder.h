@@ -9,7 +9,7 @@
 
 namespace PDF_Base {
 
-// The room that a written document leaves behind the key /Contents, one byte after it.
+// The room for a signature in a written document. It begins one byte behind the key /Contents.
 struct SignatureRoom {
     std::size_t hole = 20000;                   // for "<", the signature in digits, ">"
     std::size_t rangeField = 40;                // for /ByteRange

@@ -83,10 +83,10 @@ const Object* objectAround(const SignedRevision& revision, const CheckedByteRang
     return found;
 }
 
-// Whether somebody has moved the hole. The digest is that of the bytes around the hole, joined. So it stays
-// the same when somebody takes the hole out and puts it in elsewhere, but all references between these places
-// then lead to other objects. The /ByteRange that the signer wrote still tells where the hole was, because it
-// is signed, too.
+// Whether somebody has moved the hole. The digest is made from the bytes around the hole, as if they were
+// joined. So it stays the same when somebody takes the hole out and puts it in elsewhere, but all references
+// between these places then lead to other objects. The /ByteRange that the signer wrote still tells where the
+// hole was, because it is signed, too.
 bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
     return std::ranges::any_of(rangesIn(document), [&range](const StatedRange& stated) {
         return stated.statedAt < range.end() && stated.length1 >= 0 &&
@@ -144,9 +144,9 @@ bool arePairs(std::string_view items) {
     return items.empty();
 }
 
-// Whether the dictionary around the hole is also complete without the hole. An honest dictionary lacks a
-// value then, because the hole holds one. If each key still has a value, keys and values have changed places,
-// and somebody may have signed a file with such a dictionary.
+// Whether the dictionary around the hole is also complete without the hole. Without the hole, an honest
+// dictionary lacks a value. If each key still has a value, keys and values have changed places, and somebody
+// may have signed a file with such a dictionary.
 bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, const Object& object) {
     std::istream& file = *document.getIstream();
     const std::string joined =

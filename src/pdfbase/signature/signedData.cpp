@@ -127,9 +127,9 @@ bool hasPrimeOrder(const EVP_PKEY& key) {
            BN_is_one(power.get()) && BN_check_prime(order.get(), room.get(), nullptr) == 1;
 }
 
-// Whether nobody can have chosen the generator of a DSA key: somebody who chooses it can make it fit a
-// signature that was there before. The usual programs leave no choice, since they compute it from the number
-// 2.
+// Whether the generator of a DSA key was computed from the number 2, as the usual programs do it. Somebody
+// who chooses another generator can make the key fit a signature that was there before. True for all other
+// kinds of keys.
 bool hasUsualNumbers(const EVP_PKEY& key) {
     constexpr int longestPrime = 4096;  // bits; to prove that a longer one is prime takes up to a minute
     if (EVP_PKEY_get_base_id(&key) != EVP_PKEY_DSA) {
@@ -146,8 +146,8 @@ bool hasUsualNumbers(const EVP_PKEY& key) {
            BN_cmp(usual.get(), generator.get()) == 0 && BN_check_prime(prime.get(), room.get(), nullptr) == 1;
 }
 
-// Whether the value is too short for this key. Then it was mostly made with a smaller key, and the large one
-// was computed from the value.
+// Whether the signature value is too short for this key. Such a value was probably made with a smaller key,
+// and somebody has then computed this larger key from the value.
 bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
     constexpr std::ptrdiff_t mostZeros = 8;  // bytes; nobody ever gets so many by chance
     const auto value = bytesOfAsn1(CMS_SignerInfo_get0_signature(const_cast<CMS_SignerInfo*>(&info)));

@@ -31,7 +31,7 @@ bool isSequence(std::string_view der) {
            der.front() == sequence && content - start + size == static_cast<long>(der.size());
 }
 
-// The elements that an element of any tag consists of; null when it is damaged.
+// Returns the elements inside an element, whatever its tag. Null when the element is damaged.
 SequenceOwner elementsIn(std::string element) {
     if (element.empty()) {
         return nullptr;
@@ -92,8 +92,9 @@ bool isTokenAttribute(const ASN1_TYPE* element) {
            OBJ_obj2nid(type->value.object) == NID_id_smime_aa_timeStampToken;
 }
 
-// The signature with this attribute in place of an older one of its kind; "" when `element` is no signature.
-// Unsigned attributes are the last part of a signer, the signers the last part of the signature.
+// Returns the signature with this attribute, which replaces an older attribute of the same kind. Returns ""
+// when `element` is no signature. Unsigned attributes are the last part of a signer, the signers the last
+// part of the signature.
 std::string withAttribute(const std::string& element, const std::string& attribute, int depth = 0) {
     constexpr int signers = 3, signer = 4, attributes = 5;
     const SequenceOwner parts = elementsIn(element);

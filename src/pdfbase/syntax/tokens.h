@@ -13,7 +13,7 @@ namespace PDF_Base {
 // The words of PDF syntax, read at a cursor. No function here reports an error: a word that can't be read
 // counts as missing.
 
-// Comments count as white space, here and in the next two functions.
+// Steps over white space. Comments count as white space, here and in the next two functions.
 void skipSpace(ByteCursor& cursor);
 
 // Reads the next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the
@@ -35,8 +35,8 @@ PDFCORE_EXPORT void skipText(ByteCursor& cursor);
 // there.
 std::string readNameText(ByteCursor& cursor);
 
-// Adds what the escape in a literal string stands for; the cursor is behind the backslash. The caller handles
-// escaped line ends.
+// Reads an escape in a literal string, and adds the character that it stands for. The cursor must stand
+// behind the backslash. The caller handles escaped line ends.
 PDFCORE_EXPORT void readEscape(ByteCursor& cursor, std::string& text);
 
 }  // namespace PDF_Base
