@@ -128,8 +128,8 @@ constexpr auto patterns = [] {
 
 // Whether changing a block by this pattern gives another block with the same digest: its partner.
 bool hasPartner(const Row<Number>& row, const Message<Number>& message, const Pattern& pattern) {
-    // The states of partners differ only where the pattern disturbs them, as long as a step is this close to
-    // the middle. Those of other blocks soon differ everywhere.
+    // Within this many steps of the middle, the states of partners differ only where the pattern disturbs
+    // them. The states of other blocks soon differ everywhere.
     constexpr int closeSteps = 16;
     const auto changed = [&](int step) {
         const auto at = static_cast<std::size_t>(step);
@@ -197,8 +197,8 @@ struct Blocks {
         std::ranges::copy(last, row.end() - stateSize);
     }
 
-    // The lanes whose blocks may have a partner by this pattern, as far as the first steps back from the
-    // middle tell.
+    // Returns the lanes whose blocks may have a partner by this pattern. Only the first steps back from the
+    // middle are checked.
     [[gnu::always_inline]] Lanes candidates(const Pattern& pattern) const {
         constexpr int firstSteps = 6;  // one block in a thousand is left, and hasPartner() decides about it
         State<Lanes> other = stateBefore(pattern.sameState, row);
@@ -234,7 +234,7 @@ template <typename Lanes>
     constexpr std::size_t atOnce = Blocks<Lanes>::most * SHA_CBLOCK;
     for (; !data.empty(); data.remove_prefix(std::min(atOnce, data.size()))) {
         const Blocks<Lanes> blocks(digest, data.substr(0, atOnce));
-        // The bit that stands for a pattern. Patterns with the same middle share one.
+        // The bit that stands for a pattern. Patterns with the same middle share a bit.
         const auto bitOf = [](const Pattern& pattern) { return Number(1) << pattern.sameState % 32; };
         Lanes found{};
         for (const Pattern& pattern : patterns) {

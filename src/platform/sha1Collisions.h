@@ -15,8 +15,8 @@
 
 namespace quillmark {
 
-// Finds data that was made to have the same SHA-1 digest as other data. Somebody who gets a signature for
-// such data could show it with the other data.
+// Finds data that was made to have the same SHA-1 digest as other data. A signature for such data would also
+// fit the other data.
 class QUILLMARK_PLATFORM_EXPORT Sha1Collisions {
 public:
     Sha1Collisions();

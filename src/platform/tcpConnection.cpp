@@ -42,8 +42,9 @@ std::vector<SocketAddress> lookUp(const std::string& host, std::uint16_t port) {
 
 }  // namespace
 
-// Looks up the host in another thread, because getaddrinfo() has no time limit of its own. When it takes too
-// long, the thread is left alone, and ends with the time limit of the name server.
+// Looks up the host in another thread, because getaddrinfo() has no time limit of its own. When the lookup
+// takes too long, this function returns without waiting for the thread. The thread ends when getaddrinfo()
+// gives up.
 std::vector<SocketAddress> resolveHost(const std::string& host, std::uint16_t port, milliseconds limit) {
     std::packaged_task<std::vector<SocketAddress>()> task([host, port] { return lookUp(host, port); });
     std::future<std::vector<SocketAddress>> result = task.get_future();

@@ -19,8 +19,8 @@ struct SocketAddress {
     socklen_t length = 0;
 };
 
-// IPv4 and IPv6 addresses in the order in which to try them; empty when the host is unknown or the name
-// servers take longer than the limit.
+// Returns the IPv4 and IPv6 addresses of the host in the order in which to try them. The result is empty when
+// the host is unknown or when the lookup takes longer than the limit.
 QUILLMARK_PLATFORM_EXPORT std::vector<SocketAddress> resolveHost(const std::string& host, std::uint16_t port,
                                                                  std::chrono::milliseconds limit);
 

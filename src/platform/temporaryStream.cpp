@@ -65,8 +65,8 @@ protected:
     }
 
 private:
-    // Opens the file that continues the part in memory, which is full from then on. False when there can be
-    // no file and everything has to stay in memory.
+    // Opens the file for the bytes that don't fit into the part in memory. Returns false when no file can be
+    // made: then everything has to stay in memory.
     bool openFile() {
         memory_.resize(inMemory_);
         std::string path = temporaryFolder() + "qm-XXXXXX";

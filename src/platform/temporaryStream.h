@@ -9,18 +9,19 @@
 namespace quillmark {
 
 // A stream for data that nobody may see yet, or that can be read only once. The first bytes are in memory, so
-// that small documents stay quick. The others are in a file without a name in the folder for temporary files,
-// or also in memory when no such file can be made. A full disk is an error. Reading and writing share one
-// position, as in a file.
+// that small documents stay quick. The other bytes are in a file without a name in the folder for temporary
+// files. When no such file can be made, they are in memory, too. A full disk is an error. Reading and writing
+// share one position, as in a file.
 class QUILLMARK_PLATFORM_EXPORT TemporaryStream : public std::iostream {
 public:
     TemporaryStream() : TemporaryStream(nullptr) {}
     // Holds the data of the source, which is read when somebody first asks for a byte or the length. When the
-    // source breaks off, both fail.
+    // source breaks off, reading fails, and so does asking for the length.
     explicit TemporaryStream(std::unique_ptr<std::istream> source);
     ~TemporaryStream() override;
 
-    // What the system said to the first failure, as a sentence; empty without one.
+    // Returns the system's message about the first failure, as a sentence. The text is empty when nothing
+    // failed.
     std::string failure() const;
 
 private:

@@ -25,7 +25,8 @@ std::string_view knownName(std::string_view text) {
     return {};
 }
 
-// LANG is cut at its dots; the first piece that is one of the four names counts. Empty when there is none.
+// Splits LANG at its dots, and returns the first piece that is one of the four names. Returns an empty text
+// when no piece is.
 std::string_view nameInLanguage() {
     const char* language = std::getenv("LANG");
     std::string_view rest = language ? language : "";

@@ -9,7 +9,8 @@
 namespace quillmark {
 
 // The encoding of the narrow texts of the product's interfaces: "WINDOWS31J", "EUC-JP", "ISO-2022-JP" or
-// "UTF-8". Read from PLX_MBCS_ENCODING, else LANG, at each call. File paths never go through it.
+// "UTF-8". Each call reads the name from PLX_MBCS_ENCODING, or else from LANG. File paths are never converted
+// to this encoding.
 QUILLMARK_PLATFORM_EXPORT std::string narrowEncoding();
 
 // Makes UTF-8 the encoding for the whole process when neither variable names one of the four. Every main()
@@ -18,8 +19,9 @@ QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
 
 enum class Unmappable { substitute, refuse };
 
-// Conversion between UTF-16 and a named encoding. No value when the encoding is unknown, or when a character
-// has no counterpart (or the bytes are malformed) and `unmappable` is refuse. Zero characters are kept.
+// Conversion between UTF-16 and a named encoding. Returns no value when the encoding is unknown. When
+// `unmappable` is refuse, a character without a counterpart and malformed bytes also give no value. Zero
+// characters are kept.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::string> encodeText(
     std::u16string_view text, std::string_view encoding, Unmappable unmappable = Unmappable::substitute);
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> decodeText(

@@ -8,7 +8,7 @@
 
 namespace quillmark {
 
-// The time that all work which strangers have chosen may take together.
+// A limit for the total time of all work whose amount strangers decide.
 class TimeAllowance {
 public:
     using Time = std::chrono::nanoseconds;

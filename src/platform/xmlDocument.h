@@ -25,8 +25,8 @@ struct XmlAttribute {
     std::u16string value;
 };
 
-// Points to a node of an XmlDocument and is valid as long as that node exists; one made without arguments is
-// no node.
+// Points to a node of an XmlDocument and is valid as long as that node exists. An XmlNode made without
+// arguments points to no node.
 class QUILLMARK_PLATFORM_EXPORT XmlNode {
 public:
     enum class Kind { element, text, cdata, comment, processingInstruction, entityReference };
@@ -107,7 +107,7 @@ public:
     std::string toBytes(Declaration declaration = Declaration::with) const;
     std::u16string toText(Declaration declaration = Declaration::with) const;
 
-    // Replaces the file as FileReplacement does; false when anything failed.
+    // Replaces the file as FileReplacement does. Returns false when anything failed.
     [[nodiscard]] bool save(const std::string& path, std::optional<mode_t> mode = std::nullopt) const;
 
 private:

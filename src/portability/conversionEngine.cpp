@@ -109,8 +109,8 @@ void decodeCharacter(CconvContext& context) {
     }
 }
 
-// Turns every line end into a CR, for which the encoder writes the chosen line end. False for the LF of a CR
-// LF, which is left out.
+// Turns every line end into a CR, for which the encoder writes the chosen line end. Returns false for the LF
+// of a CR LF, because this LF is left out.
 bool uniteLineEnd(CconvContext& context) {
     if (context.rawCode == '\n' && context.prevRawCode == '\r') {
         return false;

@@ -41,8 +41,9 @@ void setCharset(CconvDetectBlock& block, std::string_view name) {
     name.copy(block.charset, sizeof block.charset - 1);
 }
 
-// ASCII letters in units of this width, from the first letter to the last one. The zero bytes between them
-// are the same in both byte orders; those outside aren't, and are left out.
+// ASCII letters in units of this width, from the first letter to the last one. The zero bytes between the
+// letters are the same in both byte orders. The zero bytes around the letters depend on the byte order, and
+// are left out.
 std::string spread(std::string_view letters, std::size_t width) {
     std::string result(1, letters.front());
     for (char letter : letters.substr(1)) {

@@ -137,10 +137,10 @@ public:
     std::int64_t size() const { return size_; }
     const SectorChain& chain() const { return chain_; }
     bool isMini() const { return isMini_; }
-    // Returns the number of bytes, which is smaller at the end of the stream, and where its chain or the file
-    // breaks off.
+    // Returns the number of bytes that were read. There are fewer than wanted at the end of the stream, and
+    // where its chain or the file breaks off.
     std::size_t read(std::int64_t position, std::span<std::uint8_t> bytes) const;
-    // The position of the byte in the file; nothing when the chain breaks off before.
+    // Returns the position of the byte in the file, or nothing when the chain breaks off before this byte.
     std::optional<std::int64_t> locate(std::int64_t position) const;
 
 private:

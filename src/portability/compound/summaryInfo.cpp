@@ -260,7 +260,7 @@ SummaryInfoResult Work::readSet(Kvl2OleFile* file, const char* name, const Forma
             return SUMMARY_DAMAGED;
         }
         codePage = quillmark::codePageOf(set, section).value_or(codePage);
-        // Each place is filled once. When several properties are for it, the last one counts.
+        // When several properties belong to the same place, the last one counts.
         for (const Place& place : places) {
             const auto property =
                 std::find_if(section.properties.rbegin(), section.properties.rend(),

@@ -93,8 +93,8 @@ public:
         }
     }
 
-    // All codes of one width that stand for exactly one character, in order. Those that ICU itself writes for
-    // their character stand behind the others, so that they count.
+    // All codes of one width that stand for exactly one character, in order. When several codes stand for the
+    // same character, the last one counts: so the codes that ICU itself writes stand behind all others.
     Table table(int width, std::uint32_t firstLead, std::uint32_t lastLead) {
         Table result;
         const std::uint32_t first = width == 1 ? 1 : firstLead << 8;

@@ -57,7 +57,8 @@ public:
     WynErrCode getSignInfo(const WynWString& name, WynSignInfo& info) const;
     WynErrCode getCertInfo(const WynWString& name, WynCertInfo& info) const;
     WynErrCode getOutputInfo(const WynWString& name, WynOutputInfo& info) const;
-    // The stored WynVerifyFlags for verifying, or for signing.
+    // Returns the stored WynVerifyFlags: those for verifying when `verify` is true, otherwise those for
+    // signing.
     unsigned int getDefaultCertFlag(bool verify) const;
 
     // --- sign. Null pointers mean "none"; flags are WynVerifyFlags for the signer's certificate.
@@ -98,10 +99,10 @@ public:
                                  const WynCertInfo* key) const;
     WynErrCode getTimeStampCert(std::istream& input, std::ostream& output, int version, const char* password,
                                 const WynCertInfo* key) const;
-    // Writes the document without that signature.
+    // Writes the document without the signature of this version.
     WynErrCode clearDigSig(std::istream& input, std::ostream& output, int version, const char* password,
                            const WynCertInfo* key) const;
-    // Writes the document as it was signed.
+    // Writes the document as it was when the signature of this version was made.
     WynErrCode getDocVersionPdf(std::istream& input, std::ostream& output, int version, const char* password,
                                 const WynCertInfo* key) const;
 

@@ -70,14 +70,15 @@ public:
     // Afterwards there is a setting of each kind, also when loading fails. Later saves go to a file that was
     // loaded, otherwise to the user's own.
     WynErrCode loadSetting(const char* path);
-    // Writes incomplete settings, too, and then returns the error of the last one.
+    // Writes all settings, also incomplete ones. Returns the error of the last incomplete setting, if there
+    // is one.
     WynErrCode save();
     WynErrCode saveCheck();  // returns the error of the first incomplete setting
     // The gaps in the settings that the user should be asked about before saving. saveCheck() also reports
     // gaps in settings that nobody uses.
     std::vector<WynErrCode> findForgotten() const;
-    // Paths of the settings files and of the keys, certificates and pictures that settings name, in UTF-8.
-    // Nothing else may be written to them.
+    // Paths of the settings files and of the keys, certificates and pictures that settings name, in UTF-8. No
+    // output may be written to these files.
     std::vector<std::string> getUsedFiles() const;
 
     // --- settings: in memory

@@ -50,8 +50,8 @@ private:
     std::string backup_;
 };
 
-// A lock on a folder, so that only one program at a time saves settings there. Others wait for a second at
-// most.
+// A lock on a folder, so that only one program at a time saves settings there. The other programs wait for
+// the lock, but no longer than a second.
 class FolderLock {
 public:
     explicit FolderLock(const std::filesystem::path& folder)

@@ -36,15 +36,15 @@ private:
 };
 
 // A standard stream over a caller's LxNNStreamIO, for either reading or writing. The caller gets output in
-// blocks of 8202 bytes, and no earlier when the stream is flushed. The rest comes with finish(), or with the
-// destructor, which can't report a failure.
+// blocks of 8202 bytes; flushing the stream doesn't send a smaller block. finish() hands over the rest.
+// Without finish(), the destructor does so, but it can't report a failure.
 class SIGNMODULE_EXPORT LxNNStream : public std::iostream {
 public:
     explicit LxNNStream(LxNNStreamIO* callback);
     ~LxNNStream() override;
 
     bool is_open() const { return buffer_.is_open(); }
-    // Hands over the rest of the output. False when that or anything before it failed.
+    // Hands over the rest of the output. Returns false when this or an earlier write failed.
     [[nodiscard]] bool finish() { return buffer_.finish() && !bad(); }
 
 private:

@@ -33,10 +33,11 @@ struct ExaminedChain {
 
 enum class ChainOf { SIGNER, TIME_STAMPER };
 
-// Judges the certificate and its issuers at `date`, or as of now when it is null. A time stamper is judged as
-// of now; `date` is then the time of his stamp. `others` may hold issuers, and so may the PKCS#12 file that
-// the certificate is from. When several members are faulty, the state is that of the one nearest to the
-// certificate. A signer whose certificate is for other purposes has a broken chain.
+// Judges the certificate and its issuers at `date`, or as of now when `date` is null. The certificate of a
+// time stamper is always judged as of now; `date` is then the time of the stamp. `others` may hold issuers,
+// and so may the PKCS#12 file that the certificate is from. When several certificates are faulty, the state
+// tells the fault of the one nearest to the signer. When a signer's certificate is for other purposes, the
+// state is that of a broken chain.
 ExaminedChain examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
                            const CertificateChecks& checks, const char* date,
                            ChainOf owner = ChainOf::SIGNER);

@@ -23,8 +23,8 @@ WynErrCode inspect(const InputPdf& pdf, int version, Work&& work) {
     return withSignature(pdf, version, inputFailures, WYN_ERROR_NO_SUCH_SIGNATURE, work);
 }
 
-// Runs `work` with the signature of a version, of which the operation hands out a part. Here a version below
-// 0 means the newest one.
+// Runs `work` with the signature of a version, for operations that hand out a part of the signature. A
+// version below 0 means the newest signature.
 template <typename Work>
 WynErrCode extract(const InputPdf& pdf, int version, Work&& work) {
     return withPdf(pdf, inputFailures, [&](OpenedPdf& opened) {

@@ -291,8 +291,8 @@ bool isUserPassword(std::istream& input, const char* password) {
 }
 
 // Whether the settings fit a signed document, whose protection can't change any more. The owner's password is
-// right, since it has opened the document. The user's password is compared, and so are the permissions,
-// unless somebody signs: then the settings often name none.
+// right, since it has opened the document. The user's password is compared. The permissions are compared only
+// when nobody signs, because settings for signing often name none.
 bool Signing::mayProtect() {
     if (!protection_.isForOwner || (toolkit_.getMaxVer() == 0 && !toolkit_.hasUnreadableSignature())) {
         return true;

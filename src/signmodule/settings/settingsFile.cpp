@@ -36,8 +36,8 @@ struct WrongValue {
     std::string reason;
 };
 
-// What a word or an empty text means where a number should stand: 0, or an error where 0 would mean that
-// nothing is signed, protected or checked.
+// How to read a word or an empty text where a number should stand. The text counts as 0, or is refused where
+// 0 would mean that nothing is signed, protected or checked.
 enum class Word { IS_ZERO, IS_REFUSED };
 
 class Writer {

@@ -26,8 +26,8 @@ enum class SettingsFile { read, missing, unusable };
 // it isn't understood; mostly it is empty.
 SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason,
                           std::string& warning);
-// Replaces the file as a whole; false leaves the old one. `present` is the file's present content: what
-// readSettings() doesn't know in it is written again.
+// Replaces the file as a whole. Returns false on failure, and the old file then stays. `present` is the
+// file's present content: the parts that readSettings() doesn't know are written again.
 [[nodiscard]] bool writeSettings(const std::string& path, const ModuleSettings& settings,
                                  const std::string& present);
 
