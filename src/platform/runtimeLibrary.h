@@ -6,12 +6,14 @@
 
 namespace quillmark {
 
-// Libraries loaded at run time. A bare name "X" means libX.so; an empty name is refused. Null on failure.
+// Functions for libraries that are loaded at run time. A bare name "X" means libX.so, and an empty name is an
+// error. Functions that return a pointer return null on failure.
 QUILLMARK_PLATFORM_EXPORT void* openRuntimeLibrary(const std::string& name);
 QUILLMARK_PLATFORM_EXPORT void* findSymbol(void* library, const char* name);
 QUILLMARK_PLATFORM_EXPORT void closeRuntimeLibrary(void* library);
 
-// The folder, without a final slash, of a library that the process has loaded; empty when there is none.
+// Returns the folder, without a final slash, of a library that the process has loaded. The text is empty when
+// no such library is loaded.
 QUILLMARK_PLATFORM_EXPORT std::string folderOfLoadedLibrary(const std::string& name);
 
 // The folder, without a final slash, of the library or program that holds the address; when the address is

@@ -1,8 +1,8 @@
-// How a collision is found: every known way to make one changes a block by one of a few patterns, after which
-// the digest's inner state is the same again in the middle of its 80 steps. So each block is changed by each
-// pattern, and calculated from there in both directions. If both blocks lead to the same digest, somebody has
-// made them for that. Nearly all patterns are ruled out by the first steps, which are calculated for several
-// blocks at once.
+// How a collision is found: all known attacks change a block by one of a few patterns. In the middle of the
+// 80 steps, the digest's inner state is then the same for the original and for the changed block. So the
+// search changes each block by each pattern, and calculates from the middle in both directions. If both
+// blocks lead to the same digest, somebody has made them for that. Nearly all patterns are ruled out by the
+// first steps, which are calculated for several blocks at once.
 //
 // Patterns and their names are those of S. Manuel, "Classification and generation of disturbance vectors for
 // collision attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".

@@ -59,7 +59,8 @@ TcpConnection::TcpConnection(const std::vector<SocketAddress>& addresses, const 
     : limits_(limits), end_(endOf(limits.whole)) {
     const Clock::time_point connected = std::min(end_, endOf(limits.connect));
     for (std::size_t i = 0; i < addresses.size() && !isOpen(); ++i) {
-        // The time is divided among the addresses: one that never answers must leave time for the next.
+        // The time is divided among the addresses: an address that never answers must leave time for the
+        // next.
         const auto left = static_cast<long>(addresses.size() - i);
         const auto now = Clock::now();
         connect(addresses[i],

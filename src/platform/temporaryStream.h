@@ -20,7 +20,7 @@ public:
     explicit TemporaryStream(std::unique_ptr<std::istream> source);
     ~TemporaryStream() override;
 
-    // Returns the system's message about the first failure, as a sentence. The text is empty when nothing
+    // Returns a sentence that gives the system's reason for the first failure. The text is empty when nothing
     // failed.
     std::string failure() const;
 

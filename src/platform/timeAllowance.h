@@ -18,7 +18,7 @@ public:
     bool isOver() const { return left_ <= Time::zero(); }
 
     // Takes time from the allowance as long as this object exists. When one Use is made during another, their
-    // common time is counted once. The first moments, `free`, aren't counted, so that many short uses don't
+    // common time is counted once. The time `free` at the start isn't counted, so that many short uses don't
     // add up.
     class Use {
     public:

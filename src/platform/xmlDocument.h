@@ -38,7 +38,7 @@ public:
     Kind kind() const;
     std::string name() const;  // the name of an element, processing instruction or entity; else empty
     std::string namespaceUri() const;
-    std::u16string text() const;  // all text and CDATA below it; for a node without children, its own content
+    std::u16string text() const;  // all text and CDATA below the node; without children, its own content
 
     XmlNode parent() const;  // none for the root element
     XmlNode firstChild() const;

@@ -19,10 +19,10 @@
  *
  * The charsets are UTF-8, UTF-16, ISO-10646-UCS-2, ISO-10646-UCS-4, ISO-646IRV (ASCII), ISO-8859-1,
  * Shift_JIS, WINDOWS31J, EUC-JP, EUC-JP-FIX, ISO-2022-JP, ChineseGBK, ChineseBIG5 and KoreanKSC (EUC-KR);
- * cconvEnumGroup lists them. No others are known, such as windows-1252 or ISO-8859-2.
+ * cconvEnumGroup lists them. Other charsets, such as windows-1252 or ISO-8859-2, aren't known.
  *
- * UTF-8 isn't checked: most broken sequences come out as some other character, and none of the results below
- * tells of them.
+ * UTF-8 isn't checked: most broken sequences come out as some other character, and no result below reports
+ * them.
  */
 
 #include <stdint.h>
@@ -40,8 +40,8 @@ enum CconvStatus {
     CCONV_SOURCE_CUT = 12,     /* the source ends inside a character: append more bytes and call again */
     CCONV_SOURCE_INVALID = 13, /* the bytes at sourceUsed are no character (only without skipInvalid) */
     CCONV_READY = 21,          /* inside cconvConvert: ready for the next character */
-    CCONV_DEST_FULL = 22,      /* make room and call again; what is pending is written first */
-    CCONV_UNMAPPABLE = 23,     /* no counterpart and no substitute; the next call goes on behind it */
+    CCONV_DEST_FULL = 22,      /* make room and call again: the waiting character is written first */
+    CCONV_UNMAPPABLE = 23,     /* no counterpart and no substitute; the next call skips the character */
     CCONV_TERMINATING = 31     /* inside cconvTermConvert */
 };
 
@@ -166,9 +166,9 @@ KVL_EXPORT int cconvChkEncode(CconvDetectBlock* block);
 /* Returns 1 for charsets whose order of bytes matters. */
 KVL_EXPORT int cconvIsEndianAware(const char* charset);
 
-/* Returns how many bytes from the start of the text can be kept, so that they are no more than `limit` and no
- * character or CR LF is cut. For an unknown charset it returns the whole length, also beyond the limit: write
- * the names exactly as above, but ISO-8859-1 as "ISO8859-1". ISO-646IRV is unknown here. */
+/* Returns how many bytes from the start of the text can be kept: at most `limit`, and without cutting a
+ * character or a CR LF. For an unknown charset, returns the whole length, even when it is above `limit`. So
+ * write the names exactly as above, but ISO-8859-1 as "ISO8859-1". ISO-646IRV is unknown here. */
 KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* charset);
 
 /*

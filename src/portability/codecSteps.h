@@ -7,7 +7,7 @@
 
 // The parts that the codecs share. A decoder is called with the status CCONV_READY or CCONV_SOURCE_CUT and
 // with cleared character fields. It takes one character at `sourceUsed` and leaves CCONV_DECODED. When there
-// is none, it leaves CCONV_DONE, CCONV_SOURCE_CUT or CCONV_SOURCE_INVALID. An encoder is called with
+// is no character, it leaves CCONV_DONE, CCONV_SOURCE_CUT or CCONV_SOURCE_INVALID. An encoder is called with
 // CCONV_DECODED, or with CCONV_DEST_FULL when a code is still waiting, and leaves CCONV_READY,
 // CCONV_DEST_FULL or CCONV_UNMAPPABLE. To close its output, it is called with CCONV_TERMINATING, and leaves
 // CCONV_DONE.

@@ -64,8 +64,8 @@ void findSubstitute(CconvSubstitute& substitute, const CodeSet& set, std::uint32
     }
 }
 
-// Looks for the caller's substitutes first, then for the usual ones. A substitute that was found stays, also
-// when another round is needed for the other one.
+// Looks for a narrow and a wide substitute: first for those that the caller chose, then for the usual ones.
+// When only one of the two is found, it is kept while the search for the other one goes on.
 bool findSubstitutes(CconvContext& context) {
     constexpr std::uint16_t wideDefaults[] = {0, 0x3013, 0xFF1D};
     for (const std::uint16_t wide : wideDefaults) {

@@ -12,8 +12,8 @@
 namespace quillmark {
 
 // The table of a code set for one direction: from codes to code points, or from code points to codes. It is
-// read from its source in the table folder when it is first needed. A binary cache beside the source saves
-// later processes that work.
+// read from its source in the table folder when it is first needed. Later processes read a binary cache
+// beside the source, which is quicker.
 class ConversionTable {
 public:
     enum class Direction { encode, decode };

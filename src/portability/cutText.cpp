@@ -94,8 +94,8 @@ int cutUnits(const Text& text) {
 }
 
 // The length that can be kept of an ISO-2022-JP text. An escape sequence tells how many bytes a character
-// has: without one at its start, nothing of the text is kept. An escape sequence is kept only together with a
-// character behind it.
+// has. When the text doesn't begin with an escape sequence, nothing is kept. An escape sequence is kept only
+// together with a character behind it.
 int cutIso2022Jp(const Text& text) {
     int kept = 0;
     int width = 0;

@@ -71,8 +71,8 @@ bool deliverUserDefined(CconvContext& context, const ByteReader& in, std::uint32
     return true;
 }
 
-// Decodes a zero byte. It ends a WINDOWS31J text when it is the last byte of the source, or when another zero
-// byte follows.
+// Decodes a zero byte. A zero byte ends a WINDOWS31J text when it is the last byte of the source, or when
+// another zero byte follows.
 void decodeZero(CconvContext& context, ByteReader& in, bool isWindows) {
     const std::int32_t start = context.sourceUsed;
     const int second = in.next();
@@ -146,8 +146,8 @@ bool putBytes(CconvContext& context, std::initializer_list<std::uint32_t> bytes)
     return place != nullptr;
 }
 
-// Writes bytes, but never uses the last byte of the destination: for the characters of EUC-JP and the escape
-// sequences of ISO-2022-JP.
+// Writes the characters of EUC-JP and the escape sequences of ISO-2022-JP. The last byte of the destination
+// is never used.
 bool putBytesBelowEnd(CconvContext& context, std::initializer_list<std::uint32_t> bytes) {
     if (context.destCapacity - context.destUsed <= static_cast<std::int32_t>(bytes.size())) {
         context.status = CCONV_DEST_FULL;

@@ -56,7 +56,7 @@ KVL_EXPORT void KVL_PutW_x(void* bytes, uint16_t value);
 KVL_EXPORT void KVL_PutDW_x(void* bytes, uint32_t value);
 
 /*
- * A file that stores words and double words in a chosen byte order. In buffers and values they are
+ * A file that stores words and double words in a chosen byte order. In buffers and values, these numbers are
  * little-endian. Closing the file also releases the handle.
  */
 typedef struct KvlOrderedFile {
@@ -163,9 +163,9 @@ KVL_EXPORT uint16_t KVL_unicodetosjis(uint16_t codePoint);
 
 /*
  * Convert a text that ends with a zero between UCS-2 and WINDOWS31J; line ends become CR LF. The result gets
- * no terminator: fill the destination with zeros before. It must have room for twice the units of the source
- * plus one (for UCS-2: twice its bytes plus one). The result may end early when that is too short. Returns 1
- * when all was converted.
+ * no terminator: fill the destination with zeros before. The destination must have room for twice the units
+ * of the source plus one (for UCS-2: twice its bytes plus one). When the destination is shorter, the result
+ * may end early. Returns 1 when all was converted.
  */
 KVL_EXPORT int KVL_ucs2sjisstr(char* destination, const char16_t* source);
 KVL_EXPORT int KVL_sjis2ucsstr(char16_t* destination, const char* source);

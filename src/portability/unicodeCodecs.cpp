@@ -30,8 +30,8 @@ const unsigned char* sourcePlace(const CconvContext& context) {
     return static_cast<const unsigned char*>(context.source) + context.sourceUsed;
 }
 
-// Skips a byte-order mark, which can only be at the start of a text. False when not enough bytes have arrived
-// to tell.
+// Skips a byte-order mark, which can only be at the start of a text. Returns false when more bytes are needed
+// to tell whether there is a mark.
 bool skipByteOrderMark(CconvContext& context, int width) {
     if (!context.srcAttr.detectBom) {
         return true;

@@ -23,8 +23,8 @@ extern "C" {
 #define DTCT_BIG5 UINT32_C(0x00000800)
 #define DTCT_KSC UINT32_C(0x00001000) /* EUC-KR */
 
-/* Line ends and other things that were found. Of CR, LF and CRLF, normally only the first kind in the text is
- * set. */
+/* Line ends and other things that were found. Normally only one of CR, LF and CRLF is set: the kind that
+ * comes first in the text. */
 #define DTCT_U2028 UINT32_C(0x01000000)
 #define DTCT_U2029 UINT32_C(0x02000000)
 #define DTCT_CRLF UINT32_C(0x04000000)

@@ -101,7 +101,8 @@ std::optional<std::uint32_t> Detection::findMark(const TextBlock& block) {
         if (!rest.starts_with(mark.bytes)) {
             continue;
         }
-        // The text behind the mark gets a new tally: a used one may put bytes from before in front of it.
+        // The text behind the mark gets a new tally, because a used tally may have kept bytes from before the
+        // mark.
         const std::size_t behind = block.length - rest.size() + mark.bytes.size();
         EncodingTally fresh;
         const TextBlock text{block.start + behind, block.length - behind, block.isLast};

@@ -3,7 +3,7 @@
 //     generateCharsets <table folder> <C++ header>
 //
 // 1. The tables of the code sets are made, mostly by asking ICU's converters for each code.
-// 2. Each set becomes a table source (.txt), the same as a cache (.cmp) and a subset file (.xml).
+// 2. Each set becomes a table source (.txt), a cache of the same table (.cmp) and a subset file (.xml).
 // 3. Each charset becomes a rule file (.xml) that names its codecs and its sets.
 // 4. The JIS X 0208 pairs are written once more as Shift_JIS codes, for the header.
 //

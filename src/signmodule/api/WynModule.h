@@ -13,8 +13,8 @@ namespace PdfDigSigSub {
 
 class WynModuleImpl;
 
-// Signs, time-stamps, inspects and verifies PDF documents. Load the user's settings, take those wanted by
-// their names, and pass them to an operation:
+// Signs, time-stamps, inspects and verifies PDF documents. Load the user's settings, get the settings that
+// you need by their names, and pass them to an operation:
 //
 //     WynModule module;
 //     module.load();
@@ -26,11 +26,11 @@ class WynModuleImpl;
 //         report(module.getErrorMessage());
 //     }
 //
-// Documents are streams that can be sought; what an output received before a failure is to be discarded.
-// `password` (narrow) and `key` open a protected input and may be null; `key` names a certificate of the
-// user's store by its fingerprint; QMPlexaCP::QmWindowsStore::importP12File() puts one there. Signatures are
-// counted by versions, from 1 for the oldest; fields by their place in the form, from 1. No operation throws.
-// One module serves one thread.
+// Documents are streams that can be sought. After a failure, discard what the output has received. `password`
+// (a narrow text) and `key` open a protected input; both may be null. `key` names a certificate of the user's
+// store by its fingerprint. QMPlexaCP::QmWindowsStore::importP12File() puts a certificate there. Signatures
+// are counted by versions, from 1 for the oldest; fields by their place in the form, from 1. No operation
+// throws. One module serves one thread.
 class SIGNMODULE_EXPORT WynModule {
 public:
     WynModule();
@@ -114,7 +114,8 @@ public:
     // signature is invalid. `profile`, unless null, gets a report with one item per line.
     WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                 const char* password, const WynCertInfo* key) const;
-    // Returns the number of signatures; for a field the version of its signature, or 0 if it has none.
+    // The first function returns the number of signatures. The second one returns the version of the
+    // signature in a field, or 0 when the field isn't signed.
     WynErrCode getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) const;
     WynErrCode getDocVersion(std::istream& input, int fieldNumber, const char* password,
                              const WynCertInfo* key) const;

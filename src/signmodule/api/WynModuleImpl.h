@@ -67,8 +67,8 @@ public:
     // --- settings: from the file and back. Paths are UTF-8, null for the user's own file.
 
     WynErrCode load() { return loadSetting(nullptr); }
-    // Afterwards there is a setting of each kind, also when loading fails. Later saves go to a file that was
-    // loaded, otherwise to the user's own.
+    // Afterwards there is a setting of each kind, also when loading fails. save() then writes to the file
+    // `path` if that was loaded, otherwise to the user's own file.
     WynErrCode loadSetting(const char* path);
     // Writes all settings, also incomplete ones. Returns the error of the last incomplete setting, if there
     // is one.

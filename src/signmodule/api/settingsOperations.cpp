@@ -32,7 +32,7 @@ std::string joined(const std::vector<std::string>& texts) {
     return result;
 }
 
-// Puts the user's own file aside before it is replaced by settings that weren't loaded from it.
+// Renames the user's own settings file before a save replaces it with settings that weren't loaded from it.
 class UnreadFile {
 public:
     explicit UnreadFile(const std::string& path) : path_(path), backup_(path + ".bak") {}

@@ -8,8 +8,8 @@
 namespace PdfDigSigSub {
 
 // The server's side of signing in a browser: reads the messages that the client posts and builds the replies.
-// First comes the user's certificate, answered with the bytes to sign (see WynModule::getTarget()), then the
-// signature, answered with the page to show next.
+// The client first sends the user's certificate, and gets the bytes to sign (see WynModule::getTarget()). The
+// client then sends the signature, and gets the page to show next.
 //
 // A request is <QmWynClientRequest time= type= sid=> with a child <cert> or <data>, a reply
 // <QmWynClientReply time= result=> with a child <hash>. Bytes are upper-case hexadecimal, times
@@ -21,8 +21,8 @@ public:
     void operator=(const WynClientXml& other);
     void operator=(const WynClientXml* other);
 
-    // 0 when the payload is a certificate, 1 for signature data (both DER), 2 for a narrow message; otherwise
-    // a WynErrCode. A request without a time leaves `dateTime` as it was.
+    // Returns 0 when the payload is a certificate, 1 for signature data (both DER), 2 for a narrow message.
+    // Returns a WynErrCode on failure. A request without a time leaves `dateTime` as it was.
     int parseRequest(const WynWString& request, WynWString& sessionId, WynWString& dateTime,
                      std::ostream& payload);
     // The session and time of the last request, even if its payload was wrong.

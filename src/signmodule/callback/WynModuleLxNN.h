@@ -5,9 +5,10 @@
 
 namespace PdfDigSigSub {
 
-// WynModule for callers whose standard streams aren't this library's. Documents come in by callback or, in
-// the members that end in 2, as bytes, and go out by callback. The operations are those of WynModule. An
-// output has received everything when its operation returns; if it refused anything, the operation failed.
+// WynModule for callers whose standard streams aren't this library's. Input documents come by callback, or as
+// bytes in the functions whose names end in 2. Output documents go to a callback. The operations are those of
+// WynModule. When an operation returns, its output has received everything. If the output refused anything,
+// the operation has failed.
 class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
     static bool isJapaneseSub();  // the language of the messages

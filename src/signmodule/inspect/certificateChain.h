@@ -35,9 +35,9 @@ enum class ChainOf { SIGNER, TIME_STAMPER };
 
 // Judges the certificate and its issuers at `date`, or as of now when `date` is null. The certificate of a
 // time stamper is always judged as of now; `date` is then the time of the stamp. `others` may hold issuers,
-// and so may the PKCS#12 file that the certificate is from. When several certificates are faulty, the state
-// tells the fault of the one nearest to the signer. When a signer's certificate is for other purposes, the
-// state is that of a broken chain.
+// and so may the PKCS#12 file that the certificate is from. When several members of the chain are faulty, the
+// state tells the fault of the member nearest to the certificate. When a signer's certificate is for other
+// purposes, the state is that of a broken chain.
 ExaminedChain examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
                            const CertificateChecks& checks, const char* date,
                            ChainOf owner = ChainOf::SIGNER);

@@ -61,9 +61,9 @@ WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Name
     });
 }
 
-// Whether the signature is valid without what came after it. Later parts decide how the whole file is read,
-// and can hide what is wrong with the part that was signed. `isJudged`: whether the signature can be judged
-// in the whole file.
+// Whether the signature is valid in the signed part of the file alone. Parts that were added later decide how
+// the whole file is read, and can hide a fault in the signed part. `isJudged` tells whether the signature can
+// be judged in the whole file.
 bool isSoundAlone(const InputPdf& pdf, const PDF_Base::CheckedByteRange& range, bool isJudged) {
     PDF_Base::ExtendedSource revision(pdf.stream, range.end());
     return withPdf(

@@ -30,8 +30,8 @@ struct OpenedPdf {
     // Reads the next signature field, signed or not. `number` is 1 for the first field, and has to grow by 1
     // with each call. False for a field that cannot be read.
     bool readField(int number);
-    // The bytes that the found signature covers, and the place of its value. No value when they don't fit the
-    // file.
+    // The bytes that the found signature covers, and the place of its value. Returns nothing when these
+    // places don't fit the file.
     std::optional<PDF_Base::CheckedByteRange> signedRange();
 
     PDF_DigSign::CertificateEffort effort;
@@ -41,15 +41,15 @@ struct OpenedPdf {
     int fieldNumber = 0;  // the number of the signature's field
 };
 
-// The results of an operation for an input that cannot be sought or is empty, and for a document that cannot
-// be opened or read.
+// The results of an operation that can't read its input. `unusable` is for an input that can't be sought or
+// is empty, `unreadable` is for a document that can't be opened or read.
 template <typename Result>
 struct InputFailures {
     Result unusable;
     Result unreadable;
 };
 
-// Calls `work(OpenedPdf&)`. Whatever that throws counts as an unreadable document, except for a lack of
+// Calls `work(OpenedPdf&)`. An exception from `work` counts as an unreadable document, except for a lack of
 // memory.
 template <typename Result, typename Work>
 Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&& work) {

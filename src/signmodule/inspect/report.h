@@ -36,7 +36,7 @@ struct SignatureFieldReport {
 struct DocumentReport {
     WynErrCode code = WYN_SUCCESS;             // a failure when the document could not be examined
     std::vector<SignatureFieldReport> fields;  // in the order of the form
-    // The form has a signature that can't be read through any field. It may be invalid.
+    // The form has a signature that can't be read through any field. Such a signature may be invalid.
     bool hasUnreadableSignature = false;
 
     // The signed fields, in the order of signing.

@@ -37,7 +37,7 @@ bool isGood(WynVerifyResult result) {
     return result == WYN_VERIFY_VALID || result == WYN_VERIFY_MODIFIED;
 }
 
-// The answer, found out when it is first asked for.
+// Returns the known answer. The first call finds the answer out.
 template <typename Answer, typename Find>
 Answer& once(std::optional<Answer>& known, Find&& find) {
     if (!known) {

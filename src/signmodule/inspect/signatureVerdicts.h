@@ -28,8 +28,7 @@ public:
     // document itself gives NONE, because no person has signed.
     WynVerifyResult all();
 
-    // Whether nobody has signed what the document holds: neither a person nor, for its time stamp, an
-    // authority.
+    // Whether the signature is invalid or, in the field of a document time stamp, the time stamp.
     bool isInvalid() {
         return (field_.isDocumentTimeStamp() ? timeStamp() : signature()) == WYN_VERIFY_INVALID;
     }

@@ -1,6 +1,6 @@
 // The ink is found by the colour classes of the dots, with single specks passed over. The scan's contrast is
-// then stretched, and each dot of the result taken from the nearest one of the ink's box. The box never
-// reaches the edges, so the result is always an enlargement.
+// then stretched, and each dot of the result is taken from the nearest dot in the box around the ink. This
+// box never reaches the edges of the scan, so the result is always an enlargement.
 
 #include "signmodule/pipeline/appearanceBmp.h"
 

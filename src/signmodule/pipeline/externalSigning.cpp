@@ -33,7 +33,8 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
     const InputFailures<WynErrCode> failures{isEmpty ? failure : WYN_ERROR_SIGN_INPUT, failure};
     return withPdf(pdf, failures, [&](OpenedPdf& opened) {
         const int wanted = version < 0 ? opened.toolkit.getMaxVer() : version;
-        // A signature that can't be read may be newer than the one found here, and may cover its hole.
+        // A signature that can't be read may be newer than the found signature. It may then cover the hole of
+        // the found signature, which must not change any more.
         if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
                                      !opened.signature.coversWholeInput())) {
             if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {  // usualReason() tells that one

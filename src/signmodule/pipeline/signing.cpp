@@ -108,7 +108,7 @@ WynErrCode Signing::checkRecipients() {
 }
 
 // A dummy signature may go into an existing field, even when the setting describes a new one. Failures are
-// left to openInput(), which meets them again.
+// ignored here, because openInput() meets them again and reports them.
 WynErrCode Signing::useExistingField() {
     if (!job_.useExistingField || fields_ != &job_.signInfo->sigField || !job_.fieldName ||
         job_.fieldName->empty()) {

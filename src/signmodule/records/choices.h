@@ -7,8 +7,9 @@
 #include "signmodule/records/parameters.h"
 
 // The choices that settings offer: a table for each, with one row for each thing to choose. WynCmd's options,
-// their help and the lists of settings come from here, and so do the entries in WynSetting and what a type of
-// signature means when signing. Scripts compare most texts: they stay as they are, misspellings included.
+// their help, the lists of settings and the entries in WynSetting come from these tables. The tables also
+// tell what a type of signature means when signing. Don't change the texts, not even misspellings: scripts
+// compare most of them.
 namespace PdfDigSigSub {
 
 struct Text {

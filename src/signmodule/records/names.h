@@ -7,8 +7,8 @@
 
 namespace PdfDigSigSub {
 
-// A list of names that an operation returns. All value classes can be assigned from a pointer to their own
-// kind, where null changes nothing.
+// A list of names that an operation returns. All value classes can be assigned from a pointer to the same
+// class; a null pointer changes nothing.
 struct SIGNMODULE_EXPORT WynNamesSet {
     WynNamesSet() = default;
     WynNamesSet(const WynNamesSet& other) { *this = other; }

@@ -21,7 +21,7 @@ constexpr Message errorMessages[] = {
 #undef WYN_ERROR
 };
 
-// Callers compare these texts, like those in errorCodes.def: they stay as they are.
+// Don't change these texts or those in errorCodes.def, because callers compare them.
 constexpr Message verifyMessages[] = {
     {WYN_VERIFY_NONE, u"No signature or timestamp.", u"未署名かタイムスタンプがありません。"},
     {WYN_VERIFY_ERROR, u"Verify error. Cannnot be verified.", u"検証中にエラーがあり検証できません。"},

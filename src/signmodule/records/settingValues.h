@@ -39,8 +39,9 @@ struct SIGNMODULE_EXPORT WynCertDefine {
     WynWString pkcs12Passwd;
     WynWString x509Data;  // a DER certificate in hexadecimal
 
-    // Reads the stream from its beginning to its end. A stream that can't be read whole changes nothing. It
-    // may show this by its state, by an exception, or, as a folder does, by an impossible length.
+    // Reads the stream from its beginning to its end. When the stream can't be read completely, nothing
+    // changes. A stream may report this by its state or by an exception. The stream of a folder reports it by
+    // an impossible length.
     WynErrCode setX509Data(std::istream& input) {
         std::string bytes;
         try {

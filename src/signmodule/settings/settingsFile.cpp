@@ -350,7 +350,8 @@ const WynCertInfo& storedForm(const WynCertInfo& info) {
     return info;
 }
 
-// Passwords that the kind of security doesn't use aren't kept. Recipients are: to enter them again is work.
+// Passwords that the kind of security doesn't use aren't stored. Recipients are always stored, because
+// entering them again would be work.
 WynOutputInfo storedForm(WynOutputInfo info) {
     if (info.encryptionType != 1) {
         info.userAccessFlag = WYN_PERMIT_NOTHING;
