@@ -126,7 +126,8 @@ constexpr auto patterns = [] {
     return all;
 }();
 
-// Whether changing a block by this pattern gives another block with the same digest: its partner.
+// Whether the block has a partner by this pattern. The partner is the block changed by the pattern, if both
+// have the same digest.
 bool hasPartner(const Row<Number>& row, const Message<Number>& message, const Pattern& pattern) {
     // Within this many steps of the middle, the states of partners differ only where the pattern disturbs
     // them. The states of other blocks soon differ everywhere.

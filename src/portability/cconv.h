@@ -55,8 +55,8 @@ typedef struct CconvDestAttr {
     uint32_t bigEndian; /* the same as for the source */
     /*
      * Write a byte-order mark first (Unicode charsets). When sourceLength + destUsed + the mark exceed
-     * destCapacity, the buffer is enlarged with KVL_realloc: such a buffer must come from KVL_malloc, and
-     * `dest` and `destCapacity` are to be taken back from the context after the call.
+     * destCapacity, the buffer is enlarged with KVL_realloc. Such a buffer must come from KVL_malloc. After
+     * the call, the context has the new `dest` and `destCapacity`.
      */
     uint32_t writeBom;
     uint32_t substitute;        /* write a substitute for characters that the charset lacks */
@@ -139,12 +139,13 @@ typedef struct CconvDetectBlock {
     uint32_t wideClass; /* 4098 for UTF-16, UCS-4 and UCS-2, 1 for other charsets, 0 when none was found */
 } CconvDetectBlock;
 
-/* Binds the context to a destination; with null, all attributes are zero. Returns CCONV_DONE,
- * CCONV_UNKNOWN_CHARSET or CCONV_UNMAPPABLE (no substitute can be written). After a failure nothing needs to
- * be released. */
+/* Binds the context to the charset of the destination. When `attributes` is null, all attributes are zero.
+ * Returns CCONV_DONE, CCONV_UNKNOWN_CHARSET or CCONV_UNMAPPABLE (no substitute can be written). After a
+ * failure nothing needs to be released. */
 KVL_EXPORT int cconvInitConvert(CconvContext* context, const CconvDestAttr* attributes, const char* charset);
 
-/* Binds an initialised context to a source, also between two cconvConvert calls. */
+/* Binds an initialised context to the charset of the source. This is also allowed between two calls of
+ * cconvConvert. */
 KVL_EXPORT int cconvChgCharset(CconvContext* context, const CconvSourceAttr* attributes, const char* charset);
 
 /* Changes the language that language tags name for the text that follows. */

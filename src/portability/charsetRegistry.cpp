@@ -35,7 +35,7 @@ CharsetRegistry::CharsetRegistry(std::string folder) : folder_(std::move(folder)
 
 CharsetRegistry::~CharsetRegistry() = default;
 
-// The folder also has the files of subsets. They define no charset, and don't count.
+// The folder also has subset files. These files define no charset, and don't count as rule files.
 bool CharsetRegistry::loadRules() {
     bool hasRules = false;
     for (const std::string& name : xmlFiles(folder_)) {

@@ -78,7 +78,8 @@ public:
     bool ensureLoaded(ConversionTable& table) const;
 
     void add(std::unique_ptr<CconvCharset> charset);
-    // Returns the set that is already registered under the same ID, if there is one, else this one.
+    // Registers the set, unless another set has the same ID. Returns the set that is registered under this
+    // ID.
     CodeSet* add(std::unique_ptr<CodeSet> codeSet);
 
 private:

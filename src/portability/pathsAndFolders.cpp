@@ -95,8 +95,8 @@ const std::string* nextName(KvlDir* scan) {
     return search && search->next < search->names.size() ? &search->names[search->next++] : nullptr;
 }
 
-// The name is "s", the number of the process and a running number, both written with the digits 0 to v. The
-// first name has no running number.
+// The name consists of "s", the number of the process, a dot and a running number. Both numbers are written
+// with the digits 0 to v. The first name has no running number.
 std::string nextTemporaryName() {
     static std::atomic<std::uint64_t> counter = 0;
     const auto digits = [](std::uint64_t value) {

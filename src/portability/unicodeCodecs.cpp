@@ -51,8 +51,8 @@ bool skipByteOrderMark(CconvContext& context, int width) {
     return true;
 }
 
-// Reads one code point and moves behind it. When there is none, `sourceUsed` stays, and the result is
-// CCONV_DONE or CCONV_SOURCE_CUT.
+// Reads one code point and moves behind it. When no complete code point is left, `sourceUsed` stays, and the
+// result is CCONV_DONE or CCONV_SOURCE_CUT.
 using CodePointReader = int (*)(CconvContext& context, std::uint32_t& codePoint);
 
 int endStatus(const CconvContext& context) {
@@ -133,8 +133,8 @@ bool deliverFromSet(CconvContext& context, std::uint32_t code) {
 }
 
 // Reads the name behind a language tag, up to the first character that is no tag character. That character is
-// delivered, and the name becomes the language of the text. When the tag ends early, the code at its end is
-// skipped, too.
+// delivered, and the name becomes the language of the text. A cancel tag also ends the name, but isn't
+// delivered.
 void readLanguage(CconvContext& context, CodePointReader read, std::int32_t start) {
     char name[260] = {};
     std::size_t length = 0;
@@ -195,8 +195,8 @@ void decodeFixedUnits(CconvContext& context, int markWidth, CodePointReader read
     }
 }
 
-// Enlarges the buffer of the caller, which must come from KVL_malloc when it may be too small for the source
-// and the mark.
+// Enlarges the caller's buffer when it may be too small for the source and the mark. Such a buffer must come
+// from KVL_malloc.
 bool growDest(CconvContext& context, int length) {
     if (context.destCapacity > std::numeric_limits<std::int32_t>::max() - length) {
         return false;

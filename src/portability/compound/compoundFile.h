@@ -36,7 +36,7 @@ private:
     std::span<const std::uint8_t> bytes_;
 };
 
-// A sector above `lastSector`, and -1 as the id of an entry, mean that there is none.
+// A sector number above `lastSector` means that there is no sector. The id -1 means that there is no entry.
 constexpr std::uint32_t endOfChain = 0xFFFFFFFE;
 constexpr std::uint32_t lastSector = 0xFFFFFFFA;
 

@@ -1,4 +1,4 @@
-// Scores ASCII, UTF-8, and the encodings that mix single bytes and pairs. The others are in unitScorers.cpp.
+// Scores ASCII, UTF-8, and the encodings that mix single bytes and pairs. unitScorers.cpp scores the others.
 #include "portability/detection/encodingTally.h"
 
 #include <bitset>
@@ -193,8 +193,8 @@ void scoreShiftJis(BlockScan& scan) {
 void scoreGbk(BlockScan& scan) {
     scorePairs(scan, gbkSet(), isNotAscii, [](Bytes lead, Bytes trail) {
         // Behind the lead bytes in the last two lines, only few trail bytes are good. The trail bytes in
-        // these lines are good ones that are frequent when UTF-8 is read as GBK: such pairs need no closer
-        // look.
+        // these lines are always good, and are frequent when UTF-8 is read as GBK. So these pairs need no
+        // closer look.
         return within(lead, 0xFF, 0x80) | within(trail, 0xFF, 0x3F) |
                ((within(lead, 0xAA, 0xAF) | within(lead, 0xF8, 0xFE)) & ~within(trail, 0x40, 0xA0)) |
                ((within(lead, 0xA1, 0xA9) | within(lead, 0xD7, 0xD7)) & ~within(trail, 0xE5, 0xE9));

@@ -55,8 +55,8 @@ TextBlock::Content contentOf(std::span<const std::uint8_t> block) {
                                  : TextBlock::ascii;
 }
 
-// Encodings with units of several bytes get a score for each byte order. When both are equal, little-endian
-// counts.
+// Encodings with units of several bytes get a score for each byte order. When both scores are equal, the text
+// counts as little-endian.
 struct Candidate {
     std::uint32_t bit;
     TextEncoding encoding;

@@ -28,9 +28,9 @@ class WynModuleImpl;
 //
 // Documents are streams that can be sought. After a failure, discard what the output has received. `password`
 // (a narrow text) and `key` open a protected input; both may be null. `key` names a certificate of the user's
-// store by its fingerprint. QMPlexaCP::QmWindowsStore::importP12File() puts a certificate there. Signatures
-// are counted by versions, from 1 for the oldest; fields by their place in the form, from 1. No operation
-// throws. One module serves one thread.
+// store by its fingerprint. QMPlexaCP::QmWindowsStore::importP12File() puts a certificate there. Versions are
+// the numbers of the signatures; the oldest has version 1. Field numbers also begin with 1, in the order of
+// the form. No operation throws. One module serves one thread.
 class SIGNMODULE_EXPORT WynModule {
 public:
     WynModule();
@@ -99,10 +99,12 @@ public:
                                  const WynCertInfo* key) const;
     WynErrCode getTimeStampCert(std::istream& input, std::ostream& output, int version, const char* password,
                                 const WynCertInfo* key) const;
-    // Writes the document without the signature of this version.
+    // Writes the document without the signature of this version. Here a version below 1 means the oldest
+    // signature, not the newest.
     WynErrCode clearDigSig(std::istream& input, std::ostream& output, int version, const char* password,
                            const WynCertInfo* key) const;
-    // Writes the document as it was when the signature of this version was made.
+    // Writes the document as it was when the signature of this version was made. Here, too, a version below 1
+    // means the oldest signature.
     WynErrCode getDocVersionPdf(std::istream& input, std::ostream& output, int version, const char* password,
                                 const WynCertInfo* key) const;
 

@@ -11,7 +11,7 @@
 
 namespace PdfDigSigSub {
 
-// Whether an issuer wasn't found. The reason may be a certificate store that can't be read.
+// Whether no trusted root was found. The reason may be a certificate store that can't be read.
 inline bool lacksIssuer(WynCertResult result) {
     return result == WYN_CERT_NO_CHAIN || result == WYN_CERT_UNTRUSTED;
 }

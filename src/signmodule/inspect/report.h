@@ -16,7 +16,7 @@ struct SignatureFieldReport {
         UNSIGNED = 0,
         SIGNED = 1,
         MODIFIED = 2,  // the document was changed after signing
-        INVALID = 3,   // nobody has signed what the document holds
+        INVALID = 3,   // the signature doesn't fit the document
     };
 
     WynWString name;  // "(no name)" for a field without one

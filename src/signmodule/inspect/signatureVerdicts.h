@@ -28,7 +28,8 @@ public:
     // document itself gives NONE, because no person has signed.
     WynVerifyResult all();
 
-    // Whether the signature is invalid or, in the field of a document time stamp, the time stamp.
+    // Whether the signature is invalid. In the field of a document time stamp, the time stamp is judged
+    // instead.
     bool isInvalid() {
         return (field_.isDocumentTimeStamp() ? timeStamp() : signature()) == WYN_VERIFY_INVALID;
     }
@@ -57,8 +58,8 @@ public:
     SignatureVerdicts& of(const QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks);
 
 private:
-    // The verdicts by the identity of the signature. Each holds its signature, so that no other one can get
-    // the same identity.
+    // The verdicts by the identity of the signature. Each entry holds its signature, so that no other
+    // signature can get the same identity.
     std::map<const void*, SignatureVerdicts> known_;
 };
 

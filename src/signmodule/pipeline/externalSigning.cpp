@@ -34,10 +34,10 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
     return withPdf(pdf, failures, [&](OpenedPdf& opened) {
         const int wanted = version < 0 ? opened.toolkit.getMaxVer() : version;
         // A signature that can't be read may be newer than the found signature. It may then cover the hole of
-        // the found signature, which must not change any more.
+        // the found signature, and that hole must not change any more.
         if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
                                      !opened.signature.coversWholeInput())) {
-            if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {  // usualReason() tells that one
+            if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {  // usualReason() has that reason
                 *pdf.reason = "The document has no signature that waits to be made elsewhere.";
             }
             return failure;
