@@ -16,8 +16,8 @@ QUILLMARK_PLATFORM_EXPORT void closeRuntimeLibrary(void* library);
 // no such library is loaded.
 QUILLMARK_PLATFORM_EXPORT std::string folderOfLoadedLibrary(const std::string& name);
 
-// The folder, without a final slash, of the library or program that holds the address; when the address is
-// null, the folder of the program. Empty when the folder isn't known.
+// Returns the folder, without a final slash, of the library or program that holds the address. When the
+// address is null, returns the folder of the program. The text is empty when the folder isn't known.
 QUILLMARK_PLATFORM_EXPORT std::string folderOfModule(const void* address);
 
 }  // namespace quillmark

@@ -41,11 +41,11 @@ public:
 
     bool isOpen() const { return socket_ >= 0; }
 
-    // False when not everything could be sent.
+    // Returns false when not everything could be sent.
     bool send(std::string_view bytes);
 
-    // Waits for at least one byte. 0 means the end: the other side has closed the connection, something
-    // failed, or a limit was reached.
+    // Waits for at least one byte, and returns the number of bytes. Returns 0 when the other side has closed
+    // the connection, something failed, or a limit was reached.
     std::size_t receive(std::span<char> buffer);
 
 private:

@@ -156,7 +156,8 @@ KVL_EXPORT int cconvConvert(CconvContext* context);
 /* Makes an encoder with shift states return to ASCII. Releases nothing. */
 KVL_EXPORT int cconvTermConvert(CconvContext* context);
 
-/* Copies the name of the index-th charset into a buffer of 260 bytes; 0 when there is none. */
+/* Copies the name of the index-th charset into a buffer of 260 bytes. Returns 0 when there is no such
+ * charset. */
 KVL_EXPORT int cconvEnumGroup(int index, char* name);
 
 /* Finds out the charset and fills the block. Returns 0, with the name "unknown", when no charset fits. It can
@@ -186,8 +187,8 @@ KVL_EXPORT void endProcess(void); /* no effect */
  * 1 when the folder has any rule file. */
 KVL_EXPORT int cconvLoadRule(void);
 
-/* Sets the number of keys in a block of the tables, for tables that are loaded later; 0 means 4096. Returns
- * the size. */
+/* Sets the number of keys in a block of the tables, for tables that are loaded later. The size 0 stands for
+ * 4096. Returns the size. */
 KVL_EXPORT uint16_t setBlockSize(uint16_t size);
 
 #ifdef __cplusplus

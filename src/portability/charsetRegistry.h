@@ -66,10 +66,10 @@ public:
     explicit CharsetRegistry(std::string folder);
     ~CharsetRegistry();
 
-    // Reads the rule files, also those that are new. False when there is none.
+    // Reads the rule files, also those that are new. Returns false when the folder has no rule file.
     bool loadRules();
 
-    // Null for an unknown name, and for a name of 260 bytes or more.
+    // Returns null for an unknown name, and for a name of 260 bytes or more.
     const CconvCharset* findCharset(const char* name) const;
     const CconvCharset* findCharset(std::uint32_t id) const;
     const CodeSet* findCodeSet(std::uint32_t id) const;

@@ -62,7 +62,8 @@ void deliver(CconvContext& context, std::int32_t position, const CodeSet& set, s
 using CodeTransform = std::uint32_t (*)(std::uint32_t code);
 void decodeCodeSets(CconvContext& context, CodeTransform transform);
 
-// Chooses `destCode` for the character. False when there is nothing to write; the status then tells why.
+// Chooses `destCode` for the character. Returns false when there is nothing to write; the status then tells
+// why.
 bool selectDestCode(CconvContext& context);
 
 // Writes one code unit completely, or writes nothing and leaves CCONV_DEST_FULL or CCONV_UNMAPPABLE.

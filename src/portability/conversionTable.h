@@ -28,7 +28,8 @@ public:
     // second call on. `building` is held while the table is read.
     bool ensureLoaded(const std::string& folder, std::mutex& building);
 
-    // The value of the key; 0 when the table doesn't have the key, or has a source and isn't loaded.
+    // Returns the value of the key. Returns 0 when the table doesn't have the key, and when the table has a
+    // source but isn't loaded.
     std::uint32_t lookup(std::uint32_t key) const {
         if (!loaded_.load(std::memory_order_acquire)) {
             return sourceFile_.empty() ? key : 0;

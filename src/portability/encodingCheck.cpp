@@ -52,8 +52,8 @@ std::string spread(std::string_view letters, std::size_t width) {
     return result;
 }
 
-// The width of the units in which an XML declaration is written; 0 when there is none. `text` begins behind a
-// byte-order mark.
+// Returns the width of the units in which the XML declaration is written, or 0 when there is no declaration.
+// `text` begins behind a byte-order mark.
 std::size_t findXmlWidth(std::string_view text, bool hasMark) {
     constexpr struct { std::size_t width, start; } places[] = {{1, 0}, {2, 0}, {2, 1}, {4, 0}, {4, 3}};
     for (const auto& [width, start] : places) {
@@ -69,7 +69,7 @@ std::size_t findXmlWidth(std::string_view text, bool hasMark) {
     return 0;
 }
 
-// The position of the word "encoding" in the first line; 0 when the line doesn't have it.
+// Returns the position of the word "encoding" in the first line, or 0 when the line doesn't have this word.
 std::size_t findEncodingWord(std::string_view data, std::size_t width) {
     const std::string lower = spread("encoding", width);
     const std::string upper = spread("ENCODING", width);

@@ -227,7 +227,7 @@ bool putDesignation(CconvContext& context, std::uint32_t setId) {
     return refuseSet(context);
 }
 
-// Reads the rest of an escape sequence, behind the ESC; nothing when it is cut or unknown.
+// Reads the rest of an escape sequence, behind the ESC. Returns nothing when the sequence is cut or unknown.
 std::optional<std::uint32_t> readDesignation(ByteReader& in) {
     const int middle = in.next();
     const int last = in.next();

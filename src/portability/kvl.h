@@ -39,9 +39,9 @@ KVL_EXPORT size_t KVL_FileWrite(const void* buffer, size_t size, size_t count, F
 KVL_EXPORT char* KVL_FileReadLine(char* buffer, int size, FILE* file);
 KVL_EXPORT int KVL_FileSeek(FILE* file, long offset, int origin);
 KVL_EXPORT long KVL_FileTell(FILE* file);
-KVL_EXPORT long KVL_FileTellSize(FILE* file); /* the position stays; -1 on failure */
+KVL_EXPORT long KVL_FileTellSize(FILE* file); /* the position stays; returns -1 on failure */
 
-/* Read or write 1, 2 or 4 bytes, the least significant byte first; 1 on success, else 0. */
+/* Read or write 1, 2 or 4 bytes, the least significant byte first. Return 1 on success, else 0. */
 KVL_EXPORT int KVL_FileGetByte(FILE* file, void* buffer);
 KVL_EXPORT int KVL_FileGetWord(FILE* file, void* buffer);
 KVL_EXPORT int KVL_FileGetDWord(FILE* file, void* buffer);
@@ -137,7 +137,7 @@ KVL_EXPORT int KVL_closedir(KvlDir* scan);
 KVL_EXPORT int KVL_ASC_opendir(const char* pattern, KvlDir* scan);
 KVL_EXPORT int KVL_ASC_readdir(KvlDir* scan, KvlNarrowDirEntry* entry);
 KVL_EXPORT int KVL_ASC_closedir(KvlDir* scan);
-KVL_EXPORT int KVL_FindFile(const char* pattern); /* 0 when something matches, else -1 */
+KVL_EXPORT int KVL_FindFile(const char* pattern); /* returns 0 when a file matches, else -1 */
 
 KVL_EXPORT int KVL_STAT(const char* path, struct stat* status);
 KVL_EXPORT int KVL_MkDir(const char* path);
@@ -148,8 +148,8 @@ KVL_EXPORT int KVL_ASC_remove(const char* path); /* files only */
 
 /*
  * Make an empty file with a new name, in the temporary folder or in that of `path`, and write its name into
- * the buffer (260 characters); null when no file can be made. KVL_tmpnam(NULL) uses a buffer that belongs to
- * the thread.
+ * the buffer (260 characters). Return null when no file can be made. KVL_tmpnam(NULL) uses a buffer that
+ * belongs to the thread.
  */
 KVL_EXPORT char16_t* KVL_tmpnam(char16_t* buffer);
 KVL_EXPORT char* KVL_ASC_tmpnam(char* buffer);
@@ -157,7 +157,7 @@ KVL_EXPORT char* KVL_ASC_tmpnam1(const char* path, char* buffer);
 
 KVL_EXPORT int KVL_VfPrintf(FILE* file, const char* format, va_list arguments);
 
-/* Convert one code of JIS X 0208, ASCII or half-width kana; 0 when it has no counterpart. */
+/* Convert one code of JIS X 0208, ASCII or half-width kana. Return 0 when the code has no counterpart. */
 KVL_EXPORT uint16_t KVL_sjistounicode(uint16_t code);
 KVL_EXPORT uint16_t KVL_unicodetosjis(uint16_t codePoint);
 

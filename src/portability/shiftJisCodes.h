@@ -7,7 +7,8 @@
 
 namespace quillmark {
 
-// The JIS code of a Shift_JIS code; 0 when that is no code. A single byte stays as it is.
+// Returns the JIS code of a Shift_JIS code, or 0 when the number is no Shift_JIS code. A single byte stays as
+// it is.
 constexpr std::uint32_t sjisToJis(std::uint32_t code) {
     const std::uint32_t high = code >> 8 & 0xFF;
     const std::uint32_t low = code & 0xFF;
@@ -23,8 +24,8 @@ constexpr std::uint32_t sjisToJis(std::uint32_t code) {
     return cell < 94 ? row * 256 + cell + 0x21 : (row + 1) * 256 + (cell - 94) + 0x21;
 }
 
-// The Shift_JIS code of a JIS code; 0 when it is outside of rows 21 to 98. The cell isn't checked, since
-// codes come from tables.
+// Returns the Shift_JIS code of a JIS code, or 0 when the JIS code is outside of rows 21 to 98. The cell
+// isn't checked, since codes come from tables.
 constexpr std::uint32_t jisToSjis(std::uint32_t code) {
     code &= 0xFFFF;
     if (code <= 0xFF) {

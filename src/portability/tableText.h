@@ -16,7 +16,7 @@ struct TableTextForm {
     bool bigEndian = false;
 };
 
-// The content of the file; nothing when it cannot be opened or read completely.
+// Returns the content of the file, or nothing when the file cannot be opened or read completely.
 std::optional<std::string> readTableFile(const std::string& path);
 
 // Decodes a text into one element for each character; a byte-order mark is a character, too. A last character

@@ -92,8 +92,8 @@ class KVL_EXPORT CompoundFile {
 public:
     enum class ByteOrder { littleEndian, asHeaderSays };
 
-    // Null when the source is no compound file, or when its tables are damaged. The source has to outlive the
-    // result.
+    // Returns null when the source is no compound file, or when its tables are damaged. The source has to
+    // outlive the result.
     static std::unique_ptr<CompoundFile> open(ByteSource& source, ByteOrder order);
 
     const CompoundHeader& header() const { return header_; }

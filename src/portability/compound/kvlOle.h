@@ -18,7 +18,7 @@ extern "C" {
 typedef struct Kvl2OleFile Kvl2OleFile; /* a file, or a storage in it */
 typedef struct Kvl2OleStream Kvl2OleStream;
 
-/* Null on any failure, also for a file that contains nothing. */
+/* Returns null on any failure, also for a file that contains nothing. */
 KVL_EXPORT Kvl2OleFile* KVL_2OLEopen(const char* path);
 /* Returns 1. While something that was opened from the file is still open, returns 4096 and does nothing. */
 KVL_EXPORT int KVL_2OLEclose(Kvl2OleFile* file);
@@ -35,7 +35,7 @@ KVL_EXPORT int32_t KVL_2OLEreadStream(Kvl2OleStream* stream, void* buffer, int32
  * within the stream, or -1. */
 KVL_EXPORT int64_t KVL_2OLEseekStream(Kvl2OleStream* stream, int64_t offset, int16_t origin);
 
-/* Copies the 16 bytes of the class id; 1 on success. */
+/* Copies the 16 bytes of the class id. Returns 1 on success. */
 KVL_EXPORT int KVL_2OLEGetClassID(const Kvl2OleFile* storage, void* classId);
 
 #ifdef __cplusplus

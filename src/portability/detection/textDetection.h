@@ -8,7 +8,7 @@
 
 namespace quillmark {
 
-// Fills the span with the bytes at this offset; false when they cannot be read in full.
+// Fills the span with the bytes at this offset. Returns false when not all of them can be read.
 using BlockReader = std::function<bool(std::int64_t offset, std::span<std::uint8_t> block)>;
 
 // The result of dtctText() for a text of this size.

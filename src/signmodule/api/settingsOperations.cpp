@@ -74,7 +74,7 @@ private:
     int folder_;
 };
 
-// The content of a file; empty when there is no such file.
+// Returns the content of a file. The text is empty when there is no such file.
 std::string contentOf(const std::string& path) {
     std::error_code error;
     std::ifstream file;

@@ -5,8 +5,8 @@
 
 namespace PdfDigSigSub {
 
-// Reads the stream from its beginning to its end, whatever its present position. False when the stream can't
-// be sought, or gives fewer bytes than its length.
+// Reads the stream from its beginning to its end, whatever its present position. Returns false when the
+// stream can't be sought, or gives fewer bytes than its length.
 inline bool readWhole(std::istream& input, std::string& bytes) {
     const std::streamoff length = input.seekg(0, std::ios_base::end).tellg();
     if (length < 0 || !input.seekg(0)) {

@@ -25,10 +25,10 @@ struct OpenedPdf {
     explicit OpenedPdf(const InputPdf& pdf);  // throws when the document doesn't open
 
     // Finds the signature of a version. Versions are counted from 1; a lower number means the first one.
-    // False when there is none.
+    // Returns false when there is no such signature.
     bool find(int version);
     // Reads the next signature field, signed or not. `number` is 1 for the first field, and has to grow by 1
-    // with each call. False for a field that cannot be read.
+    // with each call. Returns false for a field that cannot be read.
     bool readField(int number);
     // The bytes that the found signature covers, and the place of its value. Returns nothing when these
     // places don't fit the file.
@@ -64,7 +64,8 @@ Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&
     }
 }
 
-// Calls `work(OpenedPdf&)` with the signature of a version; gives `missing` when there is none.
+// Calls `work(OpenedPdf&)` with the signature of a version. Returns `missing` when there is no such
+// signature.
 template <typename Result, typename Work>
 Result withSignature(const InputPdf& pdf, int version, const InputFailures<Result>& failures, Result missing,
                      Work&& work) {

@@ -238,7 +238,7 @@ public:
     std::size_t width() const { return columns_.size(); }
     std::size_t height() const { return rows_.size(); }
 
-    // Red, green and blue of the most frequent colour; nothing when no dot is dark enough.
+    // Returns red, green and blue of the most frequent colour, or nothing when no dot is dark enough.
     std::optional<std::array<std::uint8_t, 3>> keyColor() const {
         const auto uses = [](const std::vector<std::size_t>& places, std::size_t size) {
             std::vector<std::uint64_t> counts(size);

@@ -84,8 +84,8 @@ bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedB
            writeTo(output)({reinterpret_cast<const char*>(result.data()), result.size()});
 }
 
-// Asks for a time stamp of the signature's value, and puts the token into the signature. False when there is
-// none.
+// Asks for a time stamp of the signature's value, and puts the token into the signature. Returns false when
+// there is no token.
 bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info, std::string& reason,
               std::string& warning) {
     const auto* const kind = QMPlexaCP::timeStampKind(info.timestampType);

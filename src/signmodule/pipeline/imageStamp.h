@@ -10,7 +10,7 @@
 namespace PdfDigSigSub {
 
 // Puts a picture file on the page itself, at the field's place, in the document that the toolkit is about to
-// sign. False when that isn't possible; the reason is an English sentence, or empty.
+// sign. Returns false when that isn't possible. `reason` is then an English sentence, or empty.
 [[nodiscard]] bool stampImage(QMPlexaCP::QmToolkit& document, const WynSigField& field,
                               const WynWString& imagePath, std::string& reason);
 

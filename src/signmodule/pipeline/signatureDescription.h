@@ -10,8 +10,8 @@
 
 namespace PdfDigSigSub {
 
-// The time in a text such as "20240131120000Z": 14 digits, in UTC, and one letter. No value for any other
-// text, and for a time that doesn't exist.
+// The time in a text such as "20240131120000Z": 14 digits, in UTC, and one letter. Returns nothing for any
+// other text, and for a time that doesn't exist.
 std::optional<QMPlexaCP::QmDateInfo> signingTimeIn(const std::string& text);
 
 // Whether the setting names all that its kind of time stamp needs.

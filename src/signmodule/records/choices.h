@@ -31,8 +31,8 @@ struct Choice {
 };
 
 // clang-format off
-// WynSetting asks for the purpose of a signature, and then for its digest. The digests to choose from are those
-// of the rows that have a text for the window.
+// WynSetting asks for the purpose of a signature, and then for its digest. The digests on offer are those of
+// the rows that have a text for the window.
 inline constexpr Choice signatureTypes[] = {
     {.number = 0,
      .word = "fld",

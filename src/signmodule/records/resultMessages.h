@@ -6,7 +6,7 @@
 
 namespace PdfDigSigSub {
 
-// What a result means, in Japanese for a Japanese user, otherwise in English. Empty for success.
+// What a result means, in Japanese for a Japanese user, otherwise in English. The text is empty for success.
 std::u16string messageOf(WynErrCode code);
 std::u16string messageOf(WynVerifyResult result);
 std::u16string messageOf(WynCertResult result);

@@ -54,7 +54,7 @@ public:
         return readWhole(input, bytes) ? setUTF8(bytes.data(), bytes.size()) : setUTF8(nullptr, 0);
     }
 
-    // Fills the buffer when it is large enough; returns the number of bytes needed.
+    // Fills the buffer when the buffer is large enough. Returns the number of bytes needed in any case.
     std::size_t getUTF8(char* bytes, std::size_t size) const;
     WynErrCode setUTF8(const char* bytes, std::size_t size);
 

@@ -7,8 +7,8 @@
 // Numbers as the settings file has them, whatever the locale is.
 namespace PdfDigSigSub {
 
-// Reads the number that the text begins with; 0 when there is none. "0x3f" and "ff" are hexadecimal, but "3f"
-// is 3; a leading 0 means octal.
+// Reads the number that the text begins with. Returns 0 when the text doesn't begin with a number. "0x3f" and
+// "ff" are hexadecimal, but "3f" is 3; a leading 0 means octal.
 std::int32_t readNumber(std::u16string_view text);
 // Whether a text is no number at all, such as "n256", "trust crl" or a blank. readNumber() would give a value
 // that nobody meant.
