@@ -25,8 +25,8 @@ std::string_view knownName(std::string_view text) {
     return {};
 }
 
-// Splits LANG at its dots, and returns the first piece that is one of the four names. Returns an empty text
-// when no piece is.
+// Splits LANG at its dots, and returns the first piece that names one of the four encodings. Returns an empty
+// text when there is no such piece.
 std::string_view nameInLanguage() {
     const char* language = std::getenv("LANG");
     std::string_view rest = language ? language : "";

@@ -14,8 +14,9 @@ namespace quillmark {
 // paths are never converted to this encoding.
 QUILLMARK_PLATFORM_EXPORT std::string narrowEncoding();
 
-// Makes UTF-8 the encoding for the whole process when neither variable names one of the four. Every main()
-// calls this first, and so do the libraries for Java and for other compilers when they are loaded.
+// Makes UTF-8 the encoding for the whole process when neither PLX_MBCS_ENCODING nor LANG names one of the
+// four encodings. Every main() calls this first, and so do the libraries for Java and for other compilers
+// when they are loaded.
 QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
 
 enum class Unmappable { substitute, refuse };

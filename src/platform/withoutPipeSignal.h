@@ -9,7 +9,7 @@ namespace quillmark {
 
 // Protects calls of libraries that write to a socket. A SIGPIPE must not end the process, and the signal
 // handlers of a host program must not change. So this object keeps the signal away from the calling thread,
-// and takes back one that came meanwhile.
+// and removes a SIGPIPE that came meanwhile.
 class WithoutPipeSignal {
 public:
     WithoutPipeSignal() {

@@ -14,9 +14,9 @@ struct _xmlDoc;
 struct _xmlNode;
 
 // A small XML document in memory, for settings and messages. Loading never uses the network, and reads no
-// file but the one named. Names are UTF-8 and include the prefix ("p:name"); values are UTF-16. Characters
-// that XML does not allow in a value (control characters, unpaired surrogates) are stored as U+FFFD, so that
-// every document that is written can be read again.
+// file except the one that the caller names. Names are UTF-8 and include the prefix ("p:name"); values are
+// UTF-16. Characters that XML does not allow in a value (control characters, unpaired surrogates) are stored
+// as U+FFFD, so that every document that is written can be read again.
 namespace quillmark {
 
 struct XmlAttribute {

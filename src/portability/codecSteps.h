@@ -19,7 +19,7 @@ struct CconvRule {
 
 namespace quillmark {
 
-// Reads bytes one by one; next() is -1 at the end.
+// Reads bytes one by one. next() returns -1 at the end.
 class ByteReader {
 public:
     ByteReader(const void* data, std::int32_t position, std::int32_t end)
@@ -37,7 +37,7 @@ private:
     std::int32_t end_;
 };
 
-// Reads `count` bytes as one number; they must exist.
+// Reads `count` bytes as one number. All these bytes must exist.
 std::uint32_t readNumber(const void* bytes, int count, bool bigEndian);
 
 inline std::uint32_t userDefinedCodePoint(const CodeSet& set, std::uint32_t code) {

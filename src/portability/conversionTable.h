@@ -11,9 +11,9 @@
 
 namespace quillmark {
 
-// The table of a code set for one direction: from codes to code points, or from code points to codes. It is
-// read from its source in the table folder when it is first needed. Later processes read a binary cache
-// beside the source, which is quicker.
+// The table of a code set for one direction: from codes to code points, or from code points to codes. The
+// table is read from its source in the table folder when somebody first needs it. Later processes read a
+// binary cache beside the source, which is quicker.
 class ConversionTable {
 public:
     enum class Direction { encode, decode };

@@ -145,8 +145,8 @@ Utf8Score scoreUtf8(std::string_view sample) {
         for (int i = 0; i < following; ++i) {
             codePoint = codePoint << 6 | static_cast<std::uint32_t>(in.next() & 0x3F);
         }
-        // The smallest code point for each number of bytes. A smaller one would need fewer bytes, and is
-        // wrong.
+        // The smallest code point for each number of bytes. A smaller code point would need fewer bytes, and
+        // is wrong here.
         constexpr std::uint32_t smallest[] = {0x80, 0x800, 0x10000, 0x200000, 0x4000000};
         const bool isGood = codePoint >= smallest[following - 1];
         count.add(isGood);

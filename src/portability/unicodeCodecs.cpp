@@ -315,8 +315,8 @@ bool writeUtf8(CconvContext& context, std::uint32_t code, int) {
     return true;
 }
 
-// Whether a character is written as itself for readers that know only WINDOWS31J. All others are written as
-// references.
+// Whether a character is written as itself, because readers that know only WINDOWS31J understand it. All
+// other characters are written as references.
 bool inWindows31JRepertoire(const CconvContext& context, std::uint32_t code) {
     for (const std::uint32_t setId : {jisRomanSet, kanaSet, jisX0208Set, necExtensionSet, ibmExtensionSet}) {
         if (context.srcSetId == setId) {

@@ -44,7 +44,7 @@ public:
     WynWString getErrorMessage() const;
 
     // --- settings. A file that is missing or damaged leaves one default setting of each kind. WynModuleImpl
-    // changes them, and its save() writes the file.
+    // changes the settings, and its save() writes the file.
 
     WynErrCode load();
     WynErrCode loadSetting(const WynWString& path);

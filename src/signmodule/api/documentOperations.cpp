@@ -19,7 +19,7 @@ const char* orNull(const std::string& text) {
     return text.empty() ? nullptr : text.c_str();
 }
 
-// Whether the output's password for users is the one that the setting of the same name has stored.
+// Whether the output's password for users is the password that is stored in the setting of the same name.
 bool isPasswordStored(const WynOutputInfo& output, const NamedSettings<WynOutputInfo>& settings) {
     WynOutputInfo stored;
     return settings.get(output.name, stored) == WYN_SUCCESS &&

@@ -14,7 +14,8 @@
 
 namespace PdfDigSigSub {
 
-// The certificate of the user's store that `key` names; an empty one when it names none.
+// Returns the certificate of the user's store that `key` names, or an empty certificate when `key` names
+// none.
 QMPlexaCP::QmCertInfo certificateFor(const WynCertInfo* key);
 
 // Why the toolkit couldn't open this input, as an English sentence; `error` is what it threw.

@@ -120,7 +120,7 @@ bool isBy(const QMPlexaCP::QmDigsignInfo& signature, const WynCertDefine& signer
            signature.getSignCert(found) && found.view() == wanted.view();
 }
 
-// Whether the document names another signer than the one who signed. The document was written before anybody
+// Whether the document names a person who isn't the signer. The document was written before anybody
 // signed, with the name of the person who was expected to sign.
 bool namesAnother(const QMPlexaCP::QmDigsignInfo& signature) {
     QMPlexaCP::QmCertInfo signer;

@@ -37,7 +37,7 @@ WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
 // Hands out what is to be signed. A version below 0 means the newest signature.
 WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);
 // Puts a signature into the document. When `signer` holds a certificate, only a signature by its owner is
-// accepted. The warning tells that the document names another person than the one who signed.
+// accepted. The warning tells when the document names a person who isn't the signer.
 WynErrCode makeEmbed(const InputPdf& pdf, std::ostream& output, std::istream& signature,
                      const WynCertDefine& signer, std::string& reason, std::string& warning);
 WynErrCode addTimeStamp(const InputPdf& pdf, std::ostream& output, const WynSignInfo& signInfo,

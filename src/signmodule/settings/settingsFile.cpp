@@ -17,7 +17,7 @@
 #include "signmodule/settings/settingsNumbers.h"
 
 // The attributes of a setting are listed once, in describe(): a Reader and a Writer go through that list.
-// Reading takes the attributes that it knows, reports the others, and keeps the defaults of missing ones.
+// Reading takes the known attributes and reports the unknown ones. A missing attribute keeps its default.
 // Saving leaves unknown attributes and elements in the file: a later version may have written them.
 
 namespace PdfDigSigSub {
