@@ -42,7 +42,8 @@ public:
     }
 
 private:
-    // True also when nothing is known about the destination.
+    // Returns true when the destination is a page of the document, or when there is no destination that can
+    // be read.
     bool leadsToPage(PDFDictionary& holder) const {
         const PDFObjectArray* array = destinationArray(&document_, &holder);
         for (const char* const key : {"/D", "/Dest"}) {

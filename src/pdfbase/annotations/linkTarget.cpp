@@ -122,7 +122,7 @@ bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& docu
 
 // --- writing
 
-// Sets what differs from `before`; for a new action everything that is given.
+// Writes the values of `wanted` that differ from `before`. For a new action, `before` is empty.
 void writeAction(PDFDictionary& action, PDFDocument& document, const OLActionTD& wanted,
                  const OLActionTD& before) {
     action.put("/S", new PDFName(actionNames[wanted.kind]));
@@ -162,7 +162,8 @@ void writeAction(PDFDictionary& action, PDFDocument& document, const OLActionTD&
     }
 }
 
-// Null when the record has no destination, or when its page doesn't exist.
+// Makes the array of a destination. Returns null when the record has no destination, or when its page doesn't
+// exist.
 PDFSmartPtr<PDFObjectArray> newDestination(const DestAnnot& destination, bool isRemote,
                                            PDFDocument& document) {
     if (parameterCount(destination.kind) < 0 || destination.page < 1) {
@@ -246,7 +247,7 @@ void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& w
     if (kind < PdfCommon::ACTION_GOTO || kind > PdfCommon::ACTION_URI) {
         return;
     }
-    // The old action may be shared with others, so it stays as it is.
+    // Other items may share the old action, so a copy of it is changed.
     const bool isNew = !before.isAction || before.action.kind != kind;
     PDFSmartPtr<PDFDictionary> action;
     if (isNew) {
@@ -261,7 +262,7 @@ void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& w
                     newDestination(wanted.destination, kind == PdfCommon::ACTION_GOTO_R, document).get());
     }
     item.remove("/Dest");
-    // Without a destination "go to" would be no action at all.
+    // An action "go to" without a destination would do nothing, so it isn't written.
     item.put("/A", kind != PdfCommon::ACTION_GOTO || action->getValueOf("/D") || action->getValueOf("/Dest")
                        ? action.get()
                        : nullptr);

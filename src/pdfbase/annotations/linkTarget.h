@@ -27,8 +27,8 @@ struct TargetEntry {
     std::string namedDestination;
     PDFSmartPtr<PDFObjectArray> array;  // the explicit destination, also the one behind a name; not a copy
     CDest destination;
-    // The entry that states the destination: its dictionary and key. Null when it isn't one of the item's own
-    // entries.
+    // The dictionary that has the destination, and the key of the destination there. Both are null when there
+    // is no destination, or when it stands in an action that is an object of its own.
     PDFDictionary* holder = nullptr;
     const char* key = nullptr;
 };

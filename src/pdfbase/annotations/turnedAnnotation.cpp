@@ -23,7 +23,7 @@ std::vector<float> matrixOf(const PDFStream& form, PDFDocument* document) {
     return numbersOr(form.getParam(), "/Matrix", document, {1, 0, 0, 1, 0, 0});
 }
 
-// Where the form's box lies once its matrix has moved it.
+// The rectangle around the form's box after the form's matrix was applied.
 std::array<float, 4> movedBox(const PDFStream& form, PDFDocument* document) {
     const std::vector<float> box = numbersOr(form.getParam(), "/BBox", document, {0, 0, 0, 0});
     const std::vector<float> matrix = matrixOf(form, document);

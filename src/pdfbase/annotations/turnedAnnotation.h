@@ -29,8 +29,9 @@ PDFCORE_EXPORT std::optional<int> turnOfPicture(const PDFAnnotation& annotation)
 // pictures stay as they are, since other annotations may show them, too.
 PDFCORE_EXPORT void turnPictures(const PDFAnnotation& annotation, int degrees);
 
-// Adapts an annotation whose page was turned: it stays with the words that it stood at. A note is upright
-// again. Any other annotation that was kept upright then lies on the page and turns with it.
+// Adapts an annotation after its page was turned, so that the annotation stays beside the same words. A note
+// stays upright for the reader. Any other annotation that was upright is fixed to the page, and turns with
+// the page from now on.
 void turnWithPage(PDFAnnotation& annotation, const PageGeometry& before, const PageGeometry& after);
 
 }  // namespace PDF_Base

@@ -10,7 +10,7 @@ namespace {
 
 constexpr float tolerance = 0.001F;
 
-// Negative, 0 or positive, as the first value is less, equal or greater.
+// Returns -1 when the first value is less, 0 when both are equal, and 1 when the first value is greater.
 int order(float a, float b) {
     return b - a > tolerance ? -1 : a - b > tolerance ? 1 : 0;
 }
@@ -20,7 +20,7 @@ int strictOrder(const T& a, const T& b) {
     return a < b ? -1 : b < a ? 1 : 0;
 }
 
-// The first field that differs decides.
+// Each element is the result of comparing one field. The first result that isn't 0 decides.
 bool isLess(std::initializer_list<int> orders) {
     const auto* const decisive = std::find_if(orders.begin(), orders.end(), [](int o) { return o != 0; });
     return decisive != orders.end() && *decisive < 0;

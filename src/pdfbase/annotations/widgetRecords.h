@@ -25,7 +25,7 @@ struct PDFCORE_EXPORT PL_RectangleTD {
     bool operator==(const PL_RectangleTD& other) const;
 };
 
-// The lengths of dashes and gaps in turn; none for a solid line.
+// The pattern of a dashed line: the lengths of dashes and gaps in turn. A solid line has no lengths.
 struct PDFCORE_EXPORT PL_LinePatternTD {
     std::vector<float> dashes;
     float phase = 0;
@@ -66,7 +66,7 @@ enum PL_ColorType : std::int32_t {
     COLOR_CMYK = -98,
 };
 
-// Components from 0 to 1, as many as the kind has.
+// A colour. Its components go from 0 to 1. The type tells how many of them are used.
 struct PDFCORE_EXPORT PL_ColorTD {
     PL_ColorType type = COLOR_NONE;
     float c1 = 0, c2 = 0, c3 = 0, c4 = 0;

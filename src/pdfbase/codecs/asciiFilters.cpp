@@ -19,8 +19,7 @@ bool isWhiteSpace(std::uint8_t character) {
            character == '\r' || character == ' ';
 }
 
-// A group of up to five base-85 digits, the most significant first. It stands for one byte less than it has
-// digits.
+// A group of up to five base-85 digits, the most significant first. N digits stand for N - 1 bytes.
 struct Group85 {
     std::uint32_t value = 0;
     int digits = 0;

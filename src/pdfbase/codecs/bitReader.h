@@ -15,7 +15,7 @@ class BitReader {
 public:
     explicit BitReader(ByteView data) : data_(data) {}
 
-    // The next `count` bits, 1 to 32, without passing them.
+    // Returns the next `count` bits (1 to 32). The position stays where it is.
     std::uint32_t peek(int count) const {
         return static_cast<std::uint32_t>((wordAt(position_ / 8) << position_ % 8) >> (64 - count));
     }

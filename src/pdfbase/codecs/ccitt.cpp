@@ -30,7 +30,7 @@ public:
         hasLineEnds_ = BitReader(input).peek(11) == 0;
     }
 
-    // False at the end of the picture, and when the rest can't be read.
+    // Reads the next row. Returns false at the end of the picture, and when the rest can't be read.
     bool next() {
         if (lost_ || !goToRow()) {
             return false;
@@ -48,7 +48,8 @@ public:
         return true;
     }
 
-    // How many rows follow before an end mark. Without a mark, the data that follows is no picture.
+    // Returns the number of rows before the next end mark. Returns 0 when there is no end mark, because the
+    // data that follows then doesn't belong to the picture.
     std::size_t countToEndMark() const {
         RowSource ahead = *this;
         std::size_t rows = 0;
@@ -63,8 +64,8 @@ public:
 
 private:
     bool goToRow() {
-        // Where rows are aligned, 0 bits in front of a long white run look like an end of line. Only data
-        // that begins with an end of line has more of them between its rows.
+        // In aligned data, the 0 bits in front of a long white run can look like an end of line. Such data
+        // has real ends of lines between its rows only when it also begins with one.
         if (aligned_ && !hasLineEnds_) {
             reader_.bits().alignToByte();
         }
@@ -114,7 +115,7 @@ int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput&
     for (; read < rows && source.next(); ++read) {
         output.append(rowBytes, white);
         fax::drawBlackRuns(source.row(), parameters.columns, blackBit, output.data() + read * rowBytes);
-        // An end mark counts more than the number of rows that was announced.
+        // The data may have more rows than were announced. When an end mark follows them, they are read, too.
         if (read + 1 == rows && parameters.rows > 0) {
             rows += source.countToEndMark();
         }

@@ -27,13 +27,13 @@ public:
     // Decodes the content in place and marks it as decoded. The modified flag and /Length stay as they are.
     // Returns 0, 2000 for a filter that cannot be undone, or the FILTER_RESULT of the filter that failed.
     int filterStream(PDFStream& stream) const;
-    // Decodes bytes in the same way; `decoded` changes on success only. `limit` holds for the output of each
-    // filter.
+    // Decodes bytes like filterStream(), with the same results. `decoded` changes only on success. Each
+    // filter may produce at most `limit` bytes.
     int decode(ByteView bytes, std::vector<std::uint8_t>& decoded,
                std::size_t limit = maximumFilterOutput) const;
 
-    // The bytes that decode() turns back into these; nothing when a filter cannot encode (LZW, any predictor)
-    // or memory runs out.
+    // Encodes bytes so that decode() gives them back. Returns nothing when a filter can't encode (LZW, or any
+    // predictor), or when memory runs out.
     std::optional<std::vector<std::uint8_t>> encode(ByteView bytes) const;
     // Encodes in place, for callers that keep a buffer of `length` + 128 bytes. Returns 2 and changes nothing
     // when the result is longer than that. `forward` applies the first filter first. New code uses encode().
@@ -48,7 +48,7 @@ private:
     friend struct CountedDecoding;
 };
 
-// The content of a stream with the filter /FlateDecode; nothing when memory runs out.
+// Packs bytes for a stream with the filter /FlateDecode. Returns nothing when memory runs out.
 PDFCORE_EXPORT std::optional<std::vector<std::uint8_t>> packWithFlate(ByteView bytes, int quality = 9);
 
 }  // namespace PDF_Base

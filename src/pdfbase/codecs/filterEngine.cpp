@@ -128,7 +128,7 @@ ByteView contentOf(const FtCMemBlockTD& block) {
 
 int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
     int result = resultOf(input, [&] { return decodeWithCodec(input, {parameters}, output); });
-    // Filters of text may have decoded a part that is worth keeping.
+    // A text filter that fails may have decoded a part of the data. This part is kept.
     const bool isText = parameters.type >= FILTER_ASCIIHEX && parameters.type <= FILTER_RUNLENGTH;
     if (result != FILTER_SUCCESS && !isText) {
         output.clear();

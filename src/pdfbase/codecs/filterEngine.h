@@ -21,8 +21,8 @@ PDFCORE_EXPORT int FtCEncode(FtCMemBlockTD* input, FtCMemBlockTD* output,
 
 namespace PDF_Base {
 
-// The same two functions for C++ callers, with views and vectors. `output` is empty at the start and knows
-// its limit.
+// Like FtCDecode() and FtCEncode(), but for C++ callers. `output` must be empty at the start, and has a limit
+// of its own.
 PDFCORE_EXPORT int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, bool endMark,
                                 FilterOutput& output);
@@ -32,7 +32,7 @@ class PDFFilter;
 // PDFFilter::decode() for callers with a budget. Filters may unpack much data on the way, even when the
 // result is small or a failure.
 struct PDFCORE_EXPORT CountedDecoding {
-    // The limit holds for `work`.
+    // All filters together may produce at most `limit` bytes.
     CountedDecoding(const PDFFilter& chain, ByteView bytes, std::vector<std::uint8_t>& decoded,
                     std::size_t limit);
 

@@ -11,8 +11,8 @@
 
 namespace PDF_Base {
 
-// The growing output of a codec. Whatever would exceed the limit throws std::length_error before any memory
-// is taken for it; the engine turns that into a result code.
+// The growing output of a codec. An addition that would exceed the limit throws std::length_error before
+// memory is taken. The filter engine turns this exception into a result code.
 class FilterOutput {
 public:
     explicit FilterOutput(std::size_t limit = maximumFilterOutput) : limit_(limit) {}
@@ -50,7 +50,8 @@ public:
         bytes_.reserve(bytes_.size() + count);
         quillmark::preferLargePages(bytes_.data() + bytes_.size(), count);
     }
-    // Adds zeroed bytes and gives the first of them. It stays valid until the next addition.
+    // Adds `count` zero bytes and returns a pointer to the first of them. The pointer is valid until the next
+    // addition.
     std::uint8_t* extend(std::size_t count) {
         append(count, std::uint8_t{0});
         return data() + size() - count;

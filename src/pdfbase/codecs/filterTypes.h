@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-// The filters of PDF streams by the numbers under which chains and callers of the engine name them.
+// The numbers of the filters that PDF streams can have.
 enum FILTER_TYPE : std::int32_t {
     FILTER_FLATE = 1,
     FILTER_LZW = 2,
@@ -53,7 +53,7 @@ using ByteView = std::span<const std::uint8_t>;
 inline constexpr std::size_t maximumFilterOutput = std::size_t{1} << 30;
 
 // One filter with its parameters: fifteen 32-bit integers, whose order callers rely on, and the globals of
-// JBIG2. An entry made by hand has early change 0; data of PDF files usually needs 1 for LZW.
+// JBIG2. `earlyChange` is 0 by default, but LZW data of PDF files usually needs 1.
 struct FilterContTD {
     std::int32_t type = 0;
     std::int32_t columns = 0;

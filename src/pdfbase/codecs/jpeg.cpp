@@ -8,7 +8,7 @@
 #include "pdfbase/codecs/jpegCalls.h"
 #include "pdfbase/codecs/pictureInput.h"
 
-// The size is known after the header, so the samples go straight to their place in the output.
+// The size of the picture is known after its header, so the samples go straight to their place in the output.
 namespace PDF_Base {
 
 namespace {

@@ -21,7 +21,7 @@ struct Header {
     std::uint64_t precincts = 0;  // some component has at least so many in one tile
 };
 
-// No value for data that isn't JPEG 2000, or has samples of less than 8 bits in a JP2 file.
+// Returns no value for data that isn't JPEG 2000, and for JP2 files with samples of less than 8 bits.
 std::optional<Header> readHeader(ByteView data);
 
 // The number that JP2 files have for a colour space, or 0.

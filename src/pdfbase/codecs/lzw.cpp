@@ -41,7 +41,7 @@ public:
         }
         return true;
     }
-    // Bytes of which at least one bit has been read.
+    // The number of bytes of which at least one bit has been read.
     std::size_t bytesRead() const { return position_ - available_ / 8; }
 
 private:

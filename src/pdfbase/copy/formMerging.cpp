@@ -1,5 +1,5 @@
-// Fields come with the pages that show them. The form must list them, and in a new document each gets a name
-// of its own.
+// Form fields are copied with the pages that show them. The form must then list these fields. In a new
+// document, each of them gets a name that no other field has.
 
 #include <algorithm>
 #include <array>
@@ -62,7 +62,7 @@ public:
         }
         objectAs<PDFDictionary>(object.get())->put(key, value);
     }
-    // Leaves out the signed fields that stand directly below a field, and the unwanted ones.
+    // Removes two kinds of kids from the copy of a field: signed fields, and the fields in `unwanted`.
     void leaveOutKids(const IndirectObj& reference, const std::set<IndirectObj>& unwanted) {
         auto* const field = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
         const auto* const shared = sharedKids(field);
@@ -119,16 +119,17 @@ bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) 
     return false;
 }
 
-// Whether the field or anything below it was copied. Its widgets may have been copied alone, because some
-// don't name the field that they belong to.
+// Whether the field or anything below it was copied. A widget may have been copied without its field, because
+// some widgets don't name their field.
 bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& copier) {
     return anyBelow(source, {top.getReference()}, [&](const IndirectObj& reference) {
         return copier.has({reference, &source, nullptr});
     });
 }
 
-// The fields, and the parts of fields, that stand on nothing but pages which the document hasn't taken. Many
-// forms have one field above those of all pages, so they would come along with any page.
+// Returns the fields, and the parts of fields, that are shown only on pages which the document hasn't taken.
+// In many forms the fields of all pages stand below one common field. Without this function, all of them
+// would come along with any page.
 std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source,
                                         const std::vector<IndirectObj>& tops) {
     const auto& pages = source.pages.pageList;
@@ -182,7 +183,7 @@ std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source
         const auto* const annotations =
             page->getOwner() == source.owner ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
         for (std::size_t i = 0; annotations && i < annotations->elements.size(); ++i) {
-            // In damaged forms a field doesn't list all parts that name it.
+            // This goes up by /Parent, because in damaged forms a field doesn't list all its parts.
             const auto* part = objectAs<PDFIndirect>(annotations->elements[i].get());
             while (part && taken.insert(part->getReference()).second) {
                 const auto* const field =

@@ -12,8 +12,8 @@ struct Code {
     std::uint8_t length = 0;
 };
 
-// The lengths of runs that have a code, by index. 0 to 63 end a run; after a multiple of 64, up to 2560,
-// another code continues it.
+// The lengths of runs that have a code of their own: 0 to 63, and the multiples of 64 up to 2560. A run of 64
+// or more pixels has codes for multiples of 64 first, and then one code for the rest.
 inline constexpr int runCodes = 64 + 40;
 inline constexpr int longestCodedRun = 2560;
 constexpr int runOf(int index) {

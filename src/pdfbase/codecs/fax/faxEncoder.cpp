@@ -59,8 +59,8 @@ void RowWriter::writeRowByAbove(const Changes& row, const Changes& above) {
         const Code code = modeCodes[static_cast<std::size_t>(mode)];
         write(code.bits, code.length);
     };
-    // Whether the row above has a change further on that is near to this one: then the mode "pass" leads
-    // there.
+    // Whether the row above has a change further right that lies near this change. The mode "pass" is used to
+    // get there.
     const auto passesTowards = [&](std::int32_t change) {
         std::size_t other = nextAbove + 3;
         for (int seen = 1; seen < 5 && placeIn(above, other) < change; ++seen) {

@@ -5,7 +5,7 @@
 
 namespace PDF_Base::fax {
 
-// Writes rows as fax data. finish() adds the bits that don't fill a byte yet.
+// Writes rows as fax data. Call finish() at the end: it writes the bits that are still waiting.
 class RowWriter {
 public:
     RowWriter(std::int32_t columns, FilterOutput& output) : columns_(columns), output_(output) {}

@@ -35,7 +35,7 @@ void turnBits(std::uint8_t* bytes, std::int32_t begin, std::int32_t end, int tur
 
 }  // namespace
 
-// Reads the length of the next run; below 0 when its code is unknown.
+// Reads a run and returns its length, or -1 when there is no valid code.
 std::int64_t RowReader::readRun(bool black) {
     const auto& codes = black ? blackRuns : whiteRuns;
     std::int64_t run = 0;
@@ -61,7 +61,7 @@ void RowReader::changeAt(std::int32_t place) {
     }
 }
 
-// Ends a row that can't be read further: what follows the place is white.
+// Ends a row that can't be read further. The rest of the row, from `place` on, becomes white.
 RowResult RowReader::failAt(std::int64_t place) {
     if (row_.size() % 2 != 0) {
         changeAt(static_cast<std::int32_t>(place));
@@ -119,7 +119,7 @@ RowResult RowReader::readRowByAbove() {
                 static_cast<std::int32_t>(std::clamp<std::int64_t>(place, std::max(position, 0), columns_));
             changeAt(position);
             black = !black;
-            // When the position went left, an earlier change above may lie right of it again.
+            // After a step to the left, an earlier change of the row above may be the next one again.
             next = next > 0 ? next - 1 : next + 1;
         } else if (mode.index == PASS) {
             position = above(next + 1);

@@ -23,7 +23,8 @@ public:
     RowReader(ByteView data, std::int32_t columns) : bits_(data), columns_(columns) {}
 
     RowResult readPlainRow();    // one-dimensional
-    RowResult readRowByAbove();  // coded by the differences to the row before, at first a white one
+    RowResult readRowByAbove();  // coded by its differences to the row before; the first row is compared with
+                                 // a white one
     const Changes& row() const { return row_; }
 
     // Passes over an end of line with the 0 bits in front of it, if it comes next.

@@ -30,7 +30,7 @@ struct Estimate {
 };
 PDFCORE_EXPORT extern const std::array<Estimate, 94> estimates;
 
-// The MQ decoder. Behind its data it reads bytes FF.
+// The MQ decoder of ITU-T T.88. After the end of its data it reads bytes of the value 0xFF.
 class PDFCORE_EXPORT ArithDecoder {
 public:
     ArithDecoder(ByteView data, Budget& budget) : data_(data), budget_(&budget) { initDecoder(); }
@@ -90,7 +90,7 @@ private:
 // Numbers in arithmetic coding, with contexts of their own for each kind of number.
 class PDFCORE_EXPORT IntegerDecoder {
 public:
-    // No value for "out-of-band".
+    // Returns no value for the code "out-of-band".
     std::optional<std::int64_t> decodeInteger(ArithDecoder& decoder);
 
 private:

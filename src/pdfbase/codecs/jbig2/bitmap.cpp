@@ -37,7 +37,7 @@ unsigned combined(unsigned target, unsigned source, unsigned mask) {
     }
 }
 
-// The columns `begin` to `end` of a row, with the source's first dot at `x`.
+// Combines the columns from `begin` up to `end` of a row with the source, whose first dot lies at `x`.
 template <Operator With>
 void combineRow(std::uint8_t* target, ShiftedRow source, std::int64_t x, std::int64_t begin,
                 std::int64_t end) {

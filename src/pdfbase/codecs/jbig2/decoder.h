@@ -31,8 +31,8 @@ class PDFCORE_EXPORT Decoder {
 public:
     explicit Decoder(std::size_t limit) : budget_(limit) {}
 
-    // Decodes more data, whose segments may refer to those of earlier calls, as pages do to a document's
-    // global ones. Returns a JBIG2_RESULT and throws nothing.
+    // Decodes more data. Its segments may refer to segments of earlier calls: the segments of a page, for
+    // example, refer to the global segments of the document. Returns a JBIG2_RESULT and throws nothing.
     int run(ByteView data);
     // Appends the dots of the first page.
     int takeFirstPage(PDF_Base::FilterOutput& output) const;

@@ -28,7 +28,8 @@ public:
     std::optional<std::int64_t> readOrEnd(Number& kind);
     std::int64_t read(Number& kind);  // out-of-band is a fault
 
-    // Reads a refined symbol. Among Huffman codes it has a length and data of its own.
+    // Reads a refined symbol. In Huffman coding, its length comes first, and then its data in arithmetic
+    // coding.
     Bitmap readRefinement(const RefinementParams& parameters, Number& size, Contexts& contexts);
 
 private:

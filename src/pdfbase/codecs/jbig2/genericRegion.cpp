@@ -64,7 +64,7 @@ public:
 private:
     static constexpr const Template& shape = templates[Number];
     static constexpr bool hasTwoAbove = shape.twoAboveFirst < shape.bits;
-    // All but the last pixel of each row, which leaves the window.
+    // The bits that stay in the context for the next pixel: all but the leftmost pixel of each row.
     static constexpr std::uint32_t kept =
         (bit(shape.bits) - 1) & ~bit(shape.left - 1) & ~bit(shape.twoAboveFirst - 1) & ~bit(shape.bits - 1);
 

@@ -36,7 +36,7 @@ public:
     static Contexts newContexts(int contextTemplate, Budget& budget);
     static Bitmap decode(const GenericParams& parameters, ArithDecoder& decoder, Contexts& contexts);
 
-    // Decodes a bitmap in fax coding. `used` tells how many bytes it took with its end mark.
+    // Decodes a bitmap in fax coding. `used` gets the number of bytes that were read, including the end mark.
     static Bitmap decodeFax(std::int64_t width, std::int64_t height, ByteView data, Budget& budget,
                             std::size_t* used = nullptr);
 };

@@ -11,7 +11,7 @@ namespace {
 struct Grid {
     std::uint32_t columns = 0;
     std::uint32_t rows = 0;
-    std::int64_t x = 0;  // all in 1/256 of a pixel
+    std::int64_t x = 0;  // `x`, `y` and both steps are in 1/256 of a pixel
     std::int64_t y = 0;
     std::int64_t stepX = 0;
     std::int64_t stepY = 0;
@@ -40,7 +40,8 @@ Bitmap cellsToSkip(const Grid& grid, const Bitmap& region, const Bitmap& pattern
     return skip;
 }
 
-// The planes of the grey values, highest bit first. Each is coded by its difference to the one before.
+// Reads the grey values of all cells. Each bit of the values has a bitmap of its own, the highest bit first.
+// Each bitmap is coded by its differences to the bitmap before.
 std::vector<std::uint32_t> readValues(ByteView data, bool isFax, GenericParams parameters, int planes,
                                       Budget& budget) {
     std::vector<std::uint32_t> values(static_cast<std::size_t>(parameters.width * parameters.height));

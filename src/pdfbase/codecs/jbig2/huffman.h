@@ -24,7 +24,8 @@ struct HuffmanLine {
     Kind kind = NORMAL;
 };
 
-// A table that gives each line its prefix: shorter ones first, and within a length in the order of the lines.
+// A table that gives each line its prefix. Shorter prefixes come first. Prefixes of the same length are in
+// the order of the lines.
 class PDFCORE_EXPORT HuffmanTable {
 public:
     explicit HuffmanTable(std::span<const HuffmanLine> lines);
@@ -39,9 +40,10 @@ private:
         std::uint32_t count = 0;
         std::uint32_t firstLine = 0;
     };
-    std::vector<HuffmanLine> lines_;  // the lines that have codes, in the order of these
+    std::vector<HuffmanLine> lines_;  // the lines that have codes, in the order of the codes
     std::array<Length, longestPrefix + 1> lengths_{};
-    // Finds the line of a short prefix by the next bits: its position plus 1, or 0.
+    // Finds the line of a short prefix by the next bits. An element is the line's index in `lines_` plus 1; 0
+    // means that no short prefix fits.
     std::array<std::uint16_t, 1 << quickBits> quick_{};
 };
 using SharedTable = std::shared_ptr<const HuffmanTable>;
@@ -52,7 +54,7 @@ public:
     HuffmanReader(ByteView data, Budget& budget) : data_(data), bits_(data), budget_(budget) {}
 
     std::uint32_t readBits(int count);
-    // No value for "out-of-band".
+    // Returns no value for the code "out-of-band".
     std::optional<std::int64_t> decodeHuffman(const HuffmanTable& table);
 
     // Takes `count` bytes, from the next whole byte on.

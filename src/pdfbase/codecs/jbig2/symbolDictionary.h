@@ -5,7 +5,7 @@
 
 namespace jbig2 {
 
-// The contexts that one dictionary has learned, and that another may go on with.
+// The contexts that one dictionary has learned, and with which a later dictionary can begin.
 struct LearnedContexts {
     explicit LearnedContexts(Budget& budget) : held(budget, 0) {}
     HeldBytes held;
