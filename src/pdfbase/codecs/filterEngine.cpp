@@ -14,8 +14,8 @@
 #include "pdfbase/codecs/predictor.h"
 #include "pdfbase/codecs/runLength.h"
 
-// Decoding runs the codec first and then, over all of its output, the predictor. Codecs throw when memory or
-// the limit of the output runs out; that becomes a result code here and nowhere else.
+// Decoding runs the codec first, and then the predictor over all of its output. Codecs throw when there is no
+// memory, or when the output would exceed its limit. Only this file turns these exceptions into result codes.
 namespace PDF_Base {
 
 namespace {

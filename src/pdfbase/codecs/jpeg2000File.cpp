@@ -20,7 +20,7 @@ constexpr struct {
 } colorSpaces[] = {{12, COLOR_SPACE_CMYK}, {13, COLOR_SPACE_YCCK}, {14, COLOR_SPACE_LAB},
                    {16, COLOR_SPACE_RGB},  {17, COLOR_SPACE_GRAY}, {18, COLOR_SPACE_YCBCR}};
 
-// Reads fields one after the other; what is missing is 0 and makes the reader bad.
+// Reads fields one after the other. A missing field gives 0, and complete() is false from then on.
 class Fields {
 public:
     explicit Fields(ByteView data, std::size_t position = 0) : data_(data), position_(position) {}
@@ -196,7 +196,7 @@ std::optional<Header> readHeader(ByteView data) {
     if (!box || box->type != typeOf("ftyp") || box->size % 4 != 0) {
         return {};
     }
-    // Going on at the start of jp2h leads through the boxes inside it, and then to those behind it.
+    // The loop enters the box jp2h, and then goes on with the boxes behind it.
     std::size_t position = box->start + box->size;
     while ((box = boxAt(data, position, data.size()))) {
         position = box->start + box->size;

@@ -5,15 +5,15 @@
 #include "pdfbase/codecs/filterOutput.h"
 #include "pdfbase/codecs/filterTypes.h"
 
-// What we have to read of JPEG 2000 data ourselves: OpenJPEG has no names for some colour spaces, and takes
-// memory for whatever a header announces.
+// The parts of JPEG 2000 data that we read ourselves: OpenJPEG has no names for some colour spaces, and takes
+// memory for everything that a header announces.
 namespace PDF_Base::jpeg2000 {
 
 struct Header {
     bool isFile = false;  // JP2; a bare codestream otherwise
     std::optional<FILTER_COLOR_SPACE> colorSpace;
     std::size_t colorSpaceField = 0;  // the place of its four bytes, or 0
-    // The measures of the codestream; 0 without one.
+    // The sizes and counts in the codestream. All are 0 when there is no codestream.
     std::uint64_t columns = 0;
     std::uint64_t rows = 0;
     std::uint64_t tiles = 0;

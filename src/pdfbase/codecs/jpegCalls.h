@@ -10,8 +10,8 @@
 
 namespace PDF_Base {
 
-// The frame that calls of libjpeg need, for reading and for writing. The library leaves a call that fails by
-// longjmp and would print its messages; here such a call gives false, and nothing is printed.
+// The frame that calls of libjpeg need, for reading and for writing. When a call fails, the library would
+// print a message and leaves the call by longjmp. Here nothing is printed, and run() returns false.
 class JpegCalls {
 public:
     // This object and `info` must not be moved while the library is used.

@@ -13,8 +13,9 @@ struct FtCMemBlockTD {
     std::uint8_t* data = nullptr;
 };
 
-// Results are 0, or 2 when memory runs out or the block would pass 2,147,483,647 bytes. A block that could
-// not grow stays as it was.
+// FtCMemBlockInit() and FtCMemBlockAppend() return 0, or 2 when memory runs out or the block would become
+// larger than 2,147,483,647 bytes. A block that can't grow stays as it was. FtCMemBlockRead() returns the
+// number of bytes that it has read.
 extern "C" {
 PDFCORE_EXPORT int FtCMemBlockInit(FtCMemBlockTD* block, int size);
 // Writes at the position; the block then ends behind the written bytes.

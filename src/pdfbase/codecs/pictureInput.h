@@ -5,7 +5,7 @@
 
 namespace PDF_Base {
 
-// Whether the bytes hold every sample that the size and the number of colours announce, a byte for each.
+// Whether the picture has samples of one byte, and `samples` holds all of them.
 inline bool holdsPicture(ByteView samples, const FilterContTD& picture) {
     const bool isOfBytes = picture.bitsPerComponent == 0 || picture.bitsPerComponent == 8;
     return isOfBytes && picture.columns > 0 && picture.rows > 0 && picture.colors > 0 &&

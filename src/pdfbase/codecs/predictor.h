@@ -5,7 +5,8 @@
 
 namespace PDF_Base {
 
-// Whether data was predicted: by 2 (TIFF) or 10 to 15 (PNG). All other numbers mean that it was not.
+// Whether the number stands for a predictor: 2 (TIFF), or 10 to 15 (PNG). All other numbers mean that the
+// data wasn't predicted.
 constexpr bool isPredictor(int number) {
     return number == 2 || (number >= 10 && number <= 15);
 }

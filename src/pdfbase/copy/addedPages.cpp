@@ -51,7 +51,7 @@ bool isSameFile(PDFDocImpl& first, PDFDocImpl& second) {
     return keys[0] == keys[1] && !sourceDigest(first).empty() && sourceDigest(first) == sourceDigest(second);
 }
 
-// The first known document that holds the same file as this one; the document itself when there is none.
+// Returns the first known document that holds the same file as `document`. This may be `document` itself.
 PDFDocImpl* representative(MergeState& merge, PDFDocImpl& document) {
     const auto [entry, isNew] = merge.sourceKeys.try_emplace(&document, &document);
     if (isNew) {

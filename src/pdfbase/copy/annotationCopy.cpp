@@ -68,7 +68,7 @@ public:
     }
 
 private:
-    // Copies the widget and the fields above it, up to the one that the form lists. Without such a field
+    // Copies the widget and the fields above it, up to the field that the form lists. Without such a field
     // nothing is copied, because nobody could tell which field the copies belong to.
     void addFields(const PDFIndirect* widget) {
         constexpr std::size_t deepestForm = 100;
@@ -134,8 +134,8 @@ private:
         }
     }
 
-    // Copies an annotation once, even when several objects are only references to it: thousands of them may
-    // lead to a large one.
+    // Copies an annotation once, even when several objects are only references to it. Otherwise thousands of
+    // such objects could lead to thousands of copies of a large annotation.
     void copy(const IndirectObj& reference, PDFDictionary& original) {
         PDFSmartPtr<PDFIndirect>& copy = copiesOf_[&original];
         if (copy) {

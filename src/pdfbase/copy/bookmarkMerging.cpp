@@ -18,7 +18,8 @@ struct Item {
     int shown = 0;  // the number of items that are visible below this one when it is open
 };
 
-// Which bookmarks are kept. When the two documents want different things, the stricter wish counts.
+// Returns which bookmarks are kept: 0 all, 1 those in use, 2 none. When the two documents have different
+// settings, the higher number counts.
 int treatType(PDFDocImpl& document, PDFDocImpl& source) {
     return std::max(document.outline.editor.getTreatType(), source.outline.editor.getTreatType());
 }

@@ -28,7 +28,8 @@ public:
     // object can have.
     bool setNewObjNo(int number, int generation);
     // Gives the object a number in the document that takes it over. All numbers from `nextNumber` on must be
-    // free there, and are free from its new value on after the call. False when the object doesn't exist.
+    // free there. The call sets `nextNumber` to a number from which on all numbers are still free. Returns
+    // false when the object doesn't exist.
     [[nodiscard]] bool treat(long& nextNumber);
     // The reference to the object in the document that takes it over; null before treat().
     PDFSmartPtr<PDFIndirect> getNewObjNo() const;

@@ -95,7 +95,8 @@ private:
     std::set<IndirectObj> known_;  // arrays that were looked at
 };
 
-// Calls `visit` once for each of the fields and of everything below them, until `visit` returns true.
+// Calls `visit` once for each field in `open` and for everything below these fields. Stops and returns true
+// as soon as `visit` returns true.
 template <class Visitor>
 bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) {
     std::set<IndirectObj> known(open.begin(), open.end());
@@ -138,7 +139,8 @@ std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source
         })) {
         return {};
     }
-    // Holds the fields above each part. An array of kids that several fields share counts as one of them.
+    // Holds the fields above each part. An array of kids that several fields share is listed like a field: it
+    // stands below these fields and above its kids.
     std::map<IndirectObj, std::vector<IndirectObj>> above;
     std::set<IndirectObj> widgets;
     anyBelow(source, tops, [&](const IndirectObj& part) {
@@ -238,8 +240,8 @@ class FontNames {
 public:
     explicit FontNames(PDFDocImpl& document) { reserve(document, {}); }
 
-    // Returns the new names of fonts whose names must change. `used` are the names in the descriptions of
-    // texts: a font that the form lacks must not be found in another form.
+    // Returns the new names of fonts whose names must change. `used` holds the names of the fonts that the
+    // fields use. The form may lack some of these fonts. Their names must not lead to fonts of another form.
     SourceFontNames reserve(PDFDocImpl& document, const std::set<std::string>& used) {
         std::map<std::string, std::string> fonts;
         for (const std::string& name : used) {

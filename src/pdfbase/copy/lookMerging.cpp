@@ -67,7 +67,7 @@ public:
     }
 
 private:
-    // A copy that names only layers that came along; null when nothing is left of it.
+    // Returns a copy that names only layers that came along; null when nothing is left.
     PDFSmartPtr<PDFObject> taken(PDFObject* value, int depth) {
         constexpr int deepest = 30;
         if (const auto* const reference = objectAs<PDFIndirect>(value)) {

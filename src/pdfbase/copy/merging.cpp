@@ -1,5 +1,5 @@
-// The page tree gets the new pages as planned changes: a page that stands in front of an own page goes to the
-// node of that page, a page at the end to the root.
+// The new pages are put into the page tree as planned changes. A new page in front of one of the document's
+// own pages goes into the same node as that page. A new page at the end goes into the root.
 
 #include "pdfbase/copy/merging.h"
 
@@ -163,8 +163,8 @@ void preparePages(PDFDocImpl& document) {
 
 namespace {
 
-// Leaves out pictures of pages that weren't taken. Several documents of the same file share their pictures,
-// so there all stay.
+// Leaves out the pictures of pages that weren't taken. Documents that hold the same file share their
+// pictures, so all pictures of such a file stay.
 void leaveOutOtherPictures(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier) {
     std::map<const PDFDocument*, std::vector<PDFPage*>> taken;
     for (const auto& page : document.pages.pageList) {

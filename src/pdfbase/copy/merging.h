@@ -31,7 +31,7 @@ void pruneThreads(PDFDocImpl& document, SavePlan& plan);
 // list, with the bookmarks, form fields, articles and attached files of those documents. Neither those
 // documents nor this one are changed.
 void mergeSources(PDFDocImpl& document, SavePlan& plan);
-// The last step: a new document that has many pages of others gets a page tree with branches.
+// The last step: when a new document has many pages of other documents, its page tree gets branches.
 void branchPages(PDFDocImpl& document, SavePlan& plan);
 
 PDFDictionary* formOf(PDFDocImpl& document);
@@ -51,7 +51,7 @@ void mergeOutlines(PDFDocImpl& document, const SourceList& sources, ObjectCopier
                    PlannedChanges& changes);
 using SourceFontNames = std::map<std::string, std::string>;  // new names of a form's fonts, by the old ones
 // Plans the changes that the fields of the sources need, before the pages are copied with these fields. With
-// `rename` fields of the same name get different ones.
+// `rename`, fields that have the same name get different names.
 std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
                                                            ObjectCopier& copier, bool rename);
 // The files attached to the documents, each with a name that no other file has.

@@ -1,5 +1,5 @@
-// A work list leads from the objects added to everything they reach, however deep. An object that must differ
-// from its original is copied in memory and changed there.
+// The copier follows references with a work list and not by recursion, so objects may be nested in any depth.
+// An object that must differ from its original is copied in memory and changed there.
 
 #include "pdfbase/copy/objectCopier.h"
 
@@ -29,8 +29,8 @@ bool isSurrounding(std::string_view key) {
     return std::find(keys.begin(), keys.end(), key) != keys.end();
 }
 
-// Whether the key leads to a table whose keys are free names, not words of the standard: there "/D" may be a
-// font, or a letter of a font.
+// Whether the key leads to a table whose keys are chosen by the file, not by the standard. In such a table,
+// "/D" may be a font, or a letter of a font, and not a destination.
 bool isTableOfNames(std::string_view key) {
     return key == "/Resources" || key == "/CharProcs" || key == "/ColorSpace";
 }
@@ -106,8 +106,8 @@ PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object,
     return copy;
 }
 
-// Whether an object was changed that pages may share. New objects need no test, because only changed objects
-// lead to them.
+// Whether the document has changed objects that pages may share. New objects need no test, because only
+// changed objects lead to them.
 bool hasChangedObjects(PDFDocImpl& document) {
     const auto& entries = document.source.xrefEntries;
     return std::any_of(entries.begin(), entries.end(), [&](const auto& row) {
@@ -249,14 +249,14 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) 
         const auto found = numbers_.find({reference.getReference(), document, nullptr});
         return found == numbers_.end() ? std::nullopt : std::optional(IndirectObj(found->second, 0));
     }
-    // No reference leads to an object that is left out, because a later edit may give its number to another
-    // object.
+    // A reference to an object that is left out isn't written, because a later edit may give the number to
+    // another object.
     const auto replacement = plan_.replacements.find(reference.getReference());
     if (replacement != plan_.replacements.end()) {
         return replacement->second ? std::optional(reference.getReference()) : std::nullopt;
     }
-    // No reference leads to a number that the document never gave away, because an object that the save adds
-    // may get it.
+    // A reference to a number that the document never gave to an object isn't written, because an object that
+    // the save adds may get this number.
     const SourceState& own = target_.source;
     const unsigned highest = own.xrefEntries.empty() ? 0 : own.xrefEntries.rbegin()->first.number;
     const bool isKnown = !reference.getDoc() || reference.getNumber() <= highest ||

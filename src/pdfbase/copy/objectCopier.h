@@ -28,24 +28,24 @@ public:
     // Says that both documents hold the same file. Its resources are then copied only once, unless one of the
     // documents was changed.
     void shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument);
-    // The `equalDocument` that shareResources() got for this document; null when there is none, or one of
-    // them was changed.
+    // Returns the `equalDocument` that shareResources() got for this document. Returns null when there is
+    // none, or when one of the two documents was changed.
     PDFDocImpl* equalDocument(const PDFDocImpl& document) const;
     // Sets what is written in the place of an object that is added later. With null, that object counts as
     // missing.
     void replace(const CopyKey& original, PDFObject* replacement);
 
-    // The reference that the copy has in the target; null when there is no such object. `root` is a reference
-    // or the object itself.
+    // Copies an object with all that it needs. Returns the reference to the copy in the target; null when
+    // there is no such object. `root` is a reference or the object itself.
     PDFSmartPtr<PDFIndirect> add(PDFDocImpl& source, PDFObject* root, Reach reach);
     bool has(const CopyKey& original) const { return numbers_.contains(original); }
 
     // The numbers of the copies, in the order in which they were added.
     std::vector<unsigned> copiedNumbers() const;
     bool isCopied(const IndirectObj& reference) const { return copyOf(reference) != nullptr; }
-    // The copy with this number; null when there is none. After this call, numberOf() answers for references
-    // that stand in this copy. When there is no such copy, it answers for references in the target's own
-    // objects.
+    // Returns the copy with this number; null when there is none. After this call, numberOf() answers for
+    // references that stand in this copy. When there is no such copy, numberOf() answers for references in
+    // the target's own objects.
     PDFObject* select(const IndirectObj& reference);
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
 

@@ -11,7 +11,8 @@ namespace PDF_Base {
 
 namespace {
 
-// The entry as it stands in the page or in the nearest node above that has it; null when none has.
+// Returns the entry of the page, or of the nearest node above that has such an entry; null when there is
+// none.
 PDFObject* inheritedEntry(PDFDictionary* node, const char* key, PDFDocument* owner) {
     constexpr int deepestTree = 1000;  // a circle ends there, too
     for (int level = 0; node && level < deepestTree; ++level) {

@@ -13,8 +13,9 @@ class PDFDocImpl;
 class PDFPage;
 class SignatureWidgets;
 
-// A copy of the page's dictionary with everything that it inherits; null when there is none. With
-// `sharesInherited`, copies share large inherited values; this is for copies that nobody will change.
+// Returns a copy of the page's dictionary with everything that the page inherits; null when the page has no
+// dictionary. With `sharesInherited`, copies share large inherited values; this is for copies that nobody
+// will change.
 PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited = false);
 
 // The objects that giveOwnAnnotations() has made. All of them belong to the source.
@@ -28,8 +29,9 @@ struct OwnAnnotations {
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
                                   CopiedFields& fields, const IndirectObj& original);
 
-// The dictionary of a page as another document gets it: with everything that it inherits, below `parent`, and
-// with pictures in the place of signatures. If the target wants that, without links to pages that it lacks.
+// Returns the dictionary of a page for another document. The copy has everything that the page inherits,
+// stands below `parent`, and has pictures in the place of signatures. When the target checks its links, links
+// to pages that it lacks are left out.
 PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent,
                                     SignatureWidgets& signatures, ObjectCopier& copier);
 

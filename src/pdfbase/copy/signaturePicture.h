@@ -24,10 +24,11 @@ public:
     // be missing in the form.
     bool contains(PDFObject* annotation, PDFDocument& document) const;
 
-    // The same as pictureOfSignature(), made once for each annotation: pages may name one thousands of times.
+    // Like pictureOfSignature(), but makes the picture only once for each annotation, because thousands of
+    // pages may name the same one.
     PDFSmartPtr<PDFDictionary> pictureOf(PDFDictionary& annotation, PDFDocument& document);
 
-    // Whether a list of annotations is asked for the first time.
+    // Remembers a list of annotations. Returns true when the list is new.
     bool enterList(const IndirectObj& list) { return lists_.insert(list).second; }
 
 private:
@@ -42,8 +43,8 @@ private:
 };
 
 // The picture of a signature as a stamp, for a copy of its page in another file, where the signature isn't
-// valid. An unsigned field with this picture wouldn't do, because some readers draw a sign of their own over
-// it. Null when there is nothing to see.
+// valid. The stamp doesn't stay a form field, because some readers draw a sign of their own over unsigned
+// fields. Returns null when there is nothing to see.
 PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocument& document);
 
 }  // namespace PDF_Base

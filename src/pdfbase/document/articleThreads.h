@@ -45,11 +45,13 @@ class PDFArticleThread {
 public:
     PDFArticleThread(const PDFIndirect& reference, PDFDocument* document);
 
-    // Reads the beads. False when there is no first bead, or a later one can't be used; the beads before it
-    // stay. A bead that was read before, for this thread or another one, ends the thread.
+    // Reads the beads. Returns false when there is no first bead, when the first bead was read for another
+    // thread, or when a later bead can't be used. The beads in front of such a bead stay. A later bead that
+    // was read before ends the thread.
     bool read(std::set<IndirectObj>& beadsRead);
 
-    // Limits the thread to the beads whose pages are in `target`, and adds what differs to `changed`.
+    // Adds to `changed` the dictionaries that differ when the thread keeps only beads whose pages are in
+    // `target`. The thread itself stays as it is.
     void keepPagesOf(PDFDocument* target, ChangedDictionaries& changed) const;
 
     int beadCount() const { return static_cast<int>(beads_.size()); }
@@ -69,7 +71,8 @@ public:
     explicit PDFThreadList(PDFDocument* document);
 
     bool read();
-    // What changes when only beads on pages of the target are kept. The target may be this document itself.
+    // Returns the dictionaries that change when only beads on pages of the target are kept. The target may be
+    // this document itself.
     ChangedDictionaries keepPagesOf(PDFDocument* target) const;
     const std::vector<std::unique_ptr<PDFArticleThread>>& threads() const { return threads_; }
     PDFObjectArray* getThreadsArray() const { return threadsArray_.get(); }  // null when there is none

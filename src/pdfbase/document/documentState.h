@@ -51,8 +51,8 @@ struct SourceState {
         }
     }
 
-    // Reads the source; null for a new document. It is destroyed after the objects below, and then brings
-    // contents that are still in use elsewhere into memory.
+    // Reads the source; null for a new document. The reader is destroyed after the objects below. It then
+    // loads contents that are still in use elsewhere into memory.
     std::unique_ptr<PDFReader> reader;
     UnpackingBudget unpacking;
 
@@ -241,7 +241,7 @@ public:
     bool swapPage(int first, int second);
     bool insertBlankPage(int before, float width, float height, int rotation);
 
-    // page/deletedPages.cpp. A save leaves out the pages, and what only they show.
+    // page/deletedPages.cpp. A save leaves out the deleted pages, and everything that only these pages show.
     void leaveOutDeletedPages(SavePlan& plan, bool isUpdate);
 
     // documentOutline.cpp

@@ -38,7 +38,8 @@ public:
     std::string modDate;
 };
 
-// The number of bytes before the first zero unit, at most those of a record's field; 0 for null.
+// Returns the number of bytes before the first zero unit, but at most the size of a record's field; 0 for
+// null.
 PDFCORE_EXPORT unsigned wideByteLength(const char16_t* text);
 
 }  // namespace PDF_Base

@@ -20,8 +20,8 @@ class FileArrangement;
 // request never changes the document: the same request gives the same outcome again, whatever other requests
 // came between.
 struct OutputRequest {
-    // Title, author and the like. The document keeps its date when a date here is all zeros, or is that of a
-    // new record. The record is too large for the stack.
+    // Title, author and the like. The document keeps its date when a date here is all zeros, or has the value
+    // that it has in a new record. The record is too large for the stack.
     std::shared_ptr<const PdfCommon::PdfInfoDic> information = nullptr;
     PdfCommon::ViewRequest view = {};
     std::optional<PdfCommon::Protection> protection = {};

@@ -1,7 +1,7 @@
-// A save first joins what was set on the document with what is asked of this output: from then on only the
-// request counts. It completes the document (fonts, pages, form), decides what belongs to this output alone
-// (settings, information, identifiers, security), and then writes. Whatever makes it impossible throws before
-// the first byte.
+// A save first joins the settings of the document with those of the request. From then on only the request
+// counts. Then the save completes the document (fonts, pages, form), decides what belongs to this output
+// alone (settings, information, identifiers, security), and writes. When a save is impossible, it throws
+// before the first byte is written.
 
 #include <algorithm>
 #include <set>

@@ -252,7 +252,8 @@ void PDFDocImpl::putViewSettings(PlannedChanges& changes, const PdfCommon::ViewR
 void PDFDocImpl::putOpenAction(PDFDictionary& catalog, const ViewState& chosen) {
     loadPages();
     const PDFDocImpl* const pageOwner = chosen.openPageDoc ? chosen.openPageDoc : this;
-    const PDFIndirect* target = nullptr;  // the page asked for, or the first page when that has gone
+    const PDFIndirect* target =
+        nullptr;  // the requested page, or the first page when the requested one is gone
     for (const auto& page : pages.pageList) {
         const auto* const reference = objectAs<PDFIndirect>(page->getPageIndObj());
         const bool isOpenPage = reference && reference->getReference() == chosen.openPageRef &&

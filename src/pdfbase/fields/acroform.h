@@ -92,7 +92,7 @@ public:
 
     void setFlag(const char* key, unsigned value);  // 0 has no effect; setContents(key, nullptr) removes it
     bool getFlag(const char* key, unsigned& value) const;
-    // The components go from 0 to 1; with others nothing is written.
+    // The components must be from 0 to 1; otherwise nothing is written.
     void setColor(const char* key, float red, float green, float blue);
     // getColor() and getRect() read up to the first element that is no number, and then return false.
     bool getColor(const char* key, float& red, float& green, float& blue) const;

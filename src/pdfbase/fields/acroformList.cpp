@@ -36,8 +36,8 @@ private:
     std::int64_t left_ = std::int64_t{1} << 26;
 };
 
-// The values that a field passes on to the fields directly below it. Only the name also has parts of the
-// levels above.
+// The values that a field passes on to the fields directly below it. Only the full name also contains parts
+// from the levels above.
 PDFAcroform::KidsContent contentOf(PDFDocument* document, const PDFDictionary& field,
                                    const PDFAcroform::KidsContent& above, NameBudget& names) {
     PDFAcroform::KidsContent content;

@@ -10,7 +10,8 @@ namespace jbig2 {
 
 namespace {
 
-// The pixels of a template with the adaptive ones at their usual places: in each row a run without gaps.
+// The pixels of a template. When the adaptive pixels are at their usual places, the pixels of each row stand
+// side by side without gaps.
 struct Template {
     int left;                          // pixels of the row itself, from bit 0 on
     int aboveFirst, aboveRight;        // the lowest bit of the row above, and how far right its pixel is
@@ -91,7 +92,7 @@ private:
     std::uint32_t context_ = 0;
 };
 
-// The pixels that need a look into the bitmaps: adaptive ones at unusual places, and pixels to skip.
+// Two kinds of pixels that need extra steps: adaptive pixels at unusual places, and pixels to skip.
 class Exceptions {
 public:
     explicit Exceptions(const GenericParams& parameters) : skip_(parameters.skip) {

@@ -4,9 +4,9 @@ namespace jbig2 {
 
 namespace {
 
-// The pixels around the current one are kept in a register that moves on with it. Bit 0 is the pixel to its
-// left, bits 1 to 3 are those above it, and from bit 4 on stand nine pixels of the reference, the row below
-// first. Template 1 uses some of these bits.
+// A register holds the pixels around the current pixel. Bit 0 is the pixel to the left, and bits 1 to 3 are
+// the pixels above. Nine pixels of the reference follow from bit 4 on, those of the row below first. Template
+// 1 uses only some of these bits.
 constexpr int referenceFirst = 4;
 constexpr std::uint32_t referenceDots = 0x1FF;
 constexpr std::uint32_t kept = 0x0DB6;  // all but the leftmost pixel of each row
