@@ -22,7 +22,7 @@ PDFCORE_EXPORT unsigned flagsOnTurnedPage(PdfCommon::AnnotsType type, unsigned f
 PDFCORE_EXPORT PageGeometry::Placement placementOf(PdfCommon::AnnotsType type, unsigned flags);
 
 // How the annotation's picture stands on the page: 0, 90, 180 or 270 degrees counterclockwise. A picture that
-// is turned by the rotation of its page is upright for the reader. No value when there is no picture.
+// is turned by the rotation of its page is upright for the reader. Returns no value when there is no picture.
 PDFCORE_EXPORT std::optional<int> turnOfPicture(const PDFAnnotation& annotation);
 
 // Turns all pictures of the annotation counterclockwise, by a multiple of 90 degrees. The forms with the old

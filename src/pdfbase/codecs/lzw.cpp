@@ -23,7 +23,7 @@ class CodeReader {
 public:
     CodeReader(ByteView input, bool lowestBitFirst) : input_(input), lowestBitFirst_(lowestBitFirst) {}
 
-    // False when fewer than `width` bits are left.
+    // Returns false when fewer than `width` bits are left.
     bool next(unsigned width, unsigned& code) {
         while (available_ < width) {
             if (position_ == input_.size()) {

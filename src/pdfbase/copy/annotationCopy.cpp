@@ -20,7 +20,7 @@ public:
         : document_(document), fields_(fields), time_(time) {}
 
     // Copies an annotation; a signature becomes a picture. An annotation that the page holds directly is
-    // copied with the page. False when the copy of the page doesn't need the annotation.
+    // copied with the page. Returns false when the copy of the page doesn't need the annotation.
     bool add(PDFSmartPtr<PDFObject>& annotation) {
         auto* const dictionary = followed<PDFDictionary>(annotation.get(), document_.owner);
         const auto* const reference = objectAs<PDFIndirect>(annotation.get());

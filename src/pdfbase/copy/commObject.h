@@ -24,8 +24,8 @@ public:
     PDFObject* getObject(const PDFName& key, bool resolve) const;
     void putObject(const PDFName& key, PDFObject* value) const;
 
-    // Asks for a number for the object. A number that is taken already is ignored. False for numbers that no
-    // object can have.
+    // Asks for a number for the object. A number that is taken already is ignored. Returns false for numbers
+    // that no object can have.
     bool setNewObjNo(int number, int generation);
     // Gives the object a number in the document that takes it over. All numbers from `nextNumber` on must be
     // free there. The call sets `nextNumber` to a number from which on all numbers are still free. Returns

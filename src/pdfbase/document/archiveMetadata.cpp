@@ -85,8 +85,8 @@ Metadata metadataIn(std::string_view text) {
 }
 
 // Puts the date into the text: in place of the present one, or beside other properties of the same schema, or
-// in a description of its own. False, with nothing changed, when the text is built in an unusual way, for
-// example with a comment that could be taken for a date.
+// in a description of its own. Returns false, with nothing changed, when the text is built in an unusual way,
+// for example with a comment that could be taken for a date.
 bool putModifyDate(std::string& text, const std::string& date) {
     const std::string name = "ModifyDate";
     const Metadata metadata = metadataIn(text);

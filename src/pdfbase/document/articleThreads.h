@@ -22,7 +22,7 @@ class PDFThreadBead {
 public:
     PDFThreadBead(const PDFIndirect& reference, PDFDocument* document);
 
-    // False when the bead lacks a neighbour, its page or its rectangle.
+    // Returns false when the bead lacks a neighbour, its page or its rectangle.
     bool read();
 
     const PDFSmartPtr<PDFDictionary>& dictionary() const { return beadDict_; }

@@ -34,7 +34,7 @@ struct SavePlan;
 struct JudgingState;
 class PDFThreadList;
 
-// Whether a load found nothing that could be a document. False for a document that needs another key.
+// Whether a load found nothing that could be a document. Returns false for a document that needs another key.
 inline bool foundNoDocument(int loadResult) {
     return loadResult == LOAD_NO_PDF || loadResult == LOAD_NO_CATALOG || loadResult == LOAD_NOT_READABLE ||
            loadResult == LOAD_SOURCE_FAILED;

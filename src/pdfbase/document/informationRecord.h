@@ -14,8 +14,8 @@ namespace PDF_Base {
 // ("D:20060307090501+09'00'").
 class PDFCORE_EXPORT PDFInfoObj : public PDFIndirect {
 public:
-    // Reads the dictionary. Texts that it lacks keep their value, dates that it lacks become empty. False
-    // only for a null dictionary. The dictionary's own strings stay untouched.
+    // Reads the dictionary. Texts that it lacks keep their value, dates that it lacks become empty. Returns
+    // false only for a null dictionary. The dictionary's own strings stay untouched.
     bool readInfo(PDFDictionary* info);
 
     // Takes over the texts and dates of a record. A default date keeps the present date, a date of zeros

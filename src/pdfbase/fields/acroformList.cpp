@@ -62,7 +62,7 @@ void eraseAll(PDFObjectArray& array) {
     eraseFrom(array, 0, array.elements.size());
 }
 
-// Erases the elements that are one of the references. True when there were any.
+// Erases the elements that are one of the references. Returns true when there were any.
 bool eraseReferences(PDFObjectArray& array, const std::set<IndirectObj>& references) {
     const std::size_t before = array.elements.size();
     for (std::size_t i = before; i-- > 0;) {

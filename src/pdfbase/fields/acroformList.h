@@ -30,12 +30,12 @@ public:
     void init();
 
     // Adds a new, empty field to the form and to the page's annotations. If the page doesn't exist, the field
-    // is in the form only. Null without a document.
+    // is in the form only. Returns null without a document.
     PDFAcroform* insert(int page);
     // Removes the field from the form and from its page, and deletes it; a signature is removed with all its
-    // widgets. False, with nothing changed, when the field isn't in the list or its page isn't known.
+    // widgets. Returns false, with nothing changed, when the field isn't in the list or its page isn't known.
     bool erase(PDFAcroform& field);
-    // Removes all fields and every annotation of every page. False when a page cannot be read.
+    // Removes all fields and every annotation of every page. Returns false when a page cannot be read.
     bool erase();
 
     // The fields of a page, or all fields when `page` is below 1. begin() collects them: call it first, and
