@@ -1,5 +1,6 @@
-// An item has an action (/A) or a destination (/Dest); the action "go to" leads to a destination (/D) again.
-// A destination is an array, or a name for one that the document keeps elsewhere.
+// A link or bookmark has an action (/A) or a destination (/Dest). The action "go to" has a destination, too,
+// under the key /D. A destination is an array, or a name. The document keeps the array for such a name in
+// another place.
 
 #include "pdfbase/annotations/linkTarget.h"
 

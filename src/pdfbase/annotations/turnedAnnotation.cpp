@@ -123,7 +123,8 @@ void turnWithPage(PDFAnnotation& annotation, const PageGeometry& before, const P
     if (placementOf(type, flags) == PageGeometry::TURNING || !box || box->size() != 4) {
         return;
     }
-    // `seen` is the place where the reader saw the annotation, `place` the part of the page that lies there.
+    // `seen` is the place where the reader saw the annotation before the turn. `place` is the part of the
+    // page that lies there.
     const RectangleAnnot seen =
         before.toReader({(*box)[0], (*box)[3], (*box)[2], (*box)[1]}, PageGeometry::UPRIGHT);
     RectangleAnnot place = before.toPage(seen, PageGeometry::TURNING);

@@ -9,7 +9,7 @@
 // ways:
 // - The picture is turned against the page. Every viewer shows that.
 // - The flag "NoRotate" asks viewers to turn the annotation, around the upper left corner of its rectangle.
-//   Some viewers and most printers ignore it.
+//   Some viewers and most printers ignore this flag.
 // Stamps and attached files take the first way. Notes need the second, because many viewers turn notes in
 // this way even without the flag.
 

@@ -4,9 +4,9 @@
 
 namespace PDF_Base {
 
-// ASCIIHexDecode and ASCII85Decode. All functions return a FILTER_RESULT. A failing decoder leaves the bytes
-// in front of the fault in the output; ASCII85 data without its end mark counts as a fault, though all of it
-// is decoded.
+// ASCIIHexDecode and ASCII85Decode. All functions return a FILTER_RESULT. When decoding fails, the output has
+// the bytes in front of the fault. ASCII85 data without an end mark is decoded completely, but the result is
+// FILTER_ASCII85_ERROR.
 int FtCAsciiHexDecode(ByteView input, FilterOutput& output);
 int FtCAsciiHexEncode(ByteView input, FilterOutput& output);
 int FtCAscii85Decode(ByteView input, FilterOutput& output);

@@ -17,7 +17,7 @@ namespace PDF_Base {
 
 namespace {
 
-constexpr std::array<std::string_view, 7> filterNames = {  // by FILTER_TYPE, from 1 on
+constexpr std::array<std::string_view, 7> filterNames = {  // in the order of FILTER_TYPE, which begins with 1
     "/FlateDecode",     "/LZWDecode",      "/ASCIIHexDecode", "/ASCII85Decode",
     "/RunLengthDecode", "/CCITTFaxDecode", "/DCTDecode"};
 
@@ -25,7 +25,7 @@ bool isFlateOrLzw(FILTER_TYPE type) {
     return type == FILTER_FLATE || type == FILTER_LZW;
 }
 
-// The names in /Filter, with an empty one for each value that is no name.
+// Returns the names in /Filter. A value that is no name gives an empty text.
 std::vector<std::string> namesIn(PDFObject* filter) {
     const auto nameOf = [](PDFObject* value) {
         constexpr std::size_t longest =
@@ -154,7 +154,8 @@ void PDFFilter::read(PDFDictionary* dictionary) {
 
     PDFObject* parameters = entry(dictionary, "/DecodeParms");
     auto* array = objectAs<PDFObjectArray>(parameters);
-    // A single dictionary beside several filters belongs to the filter that can use it.
+    // When there are several filters but only one dictionary of parameters, the dictionary belongs to the
+    // filter that can use it.
     auto owner = std::find_if(types.rbegin(), types.rend(), isFlateOrLzw);
     if (owner == types.rend()) {
         owner = std::find(types.rbegin(), types.rend(), FILTER_CCITT);
@@ -163,7 +164,7 @@ void PDFFilter::read(PDFDictionary* dictionary) {
 
     for (std::size_t i = 0; i < types.size(); ++i) {
         if (names[i] == "/Crypt") {
-            continue;  // the security handler has done its work
+            continue;  // the security handler has decrypted the stream already
         }
         PDFObject* own = i == ownerIndex ? parameters : nullptr;
         if (array != nullptr) {

@@ -29,8 +29,8 @@ PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, 
 
 class PDFFilter;
 
-// PDFFilter::decode() for callers with a budget. Filters may unpack much data on the way, even when the
-// result is small or a failure.
+// Like PDFFilter::decode(), but counts the work, for callers with a budget. Filters may unpack much data on
+// the way, even when the result is small or decoding fails.
 struct PDFCORE_EXPORT CountedDecoding {
     // All filters together may produce at most `limit` bytes.
     CountedDecoding(const PDFFilter& chain, ByteView bytes, std::vector<std::uint8_t>& decoded,

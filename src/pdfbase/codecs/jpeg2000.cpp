@@ -11,8 +11,8 @@
 #include "pdfbase/codecs/pictureInput.h"
 #include "platform/lateFunction.h"
 
-// OpenJPEG gives each component as 32-bit samples of its own size. They are brought to one size, cut to bytes
-// and put side by side.
+// OpenJPEG returns each component as 32-bit samples, and each component may have a different size. Here all
+// components are brought to one size, cut to bytes and put side by side.
 namespace PDF_Base {
 
 namespace {

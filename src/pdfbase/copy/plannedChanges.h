@@ -8,8 +8,8 @@ namespace PDF_Base {
 class PDFDocImpl;
 
 // Changes that one save makes in objects of the document: copies of these objects are changed, and written in
-// the place of the originals. The document itself stays as it is, so a later save doesn't find the changes
-// made already.
+// the place of the originals. The document itself stays as it is, so a later save begins without these
+// changes.
 class PlannedChanges {
 public:
     PlannedChanges(PDFDocImpl& document, SavePlan& plan) : document_(document), plan_(plan) {}

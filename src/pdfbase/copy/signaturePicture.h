@@ -13,8 +13,8 @@ namespace PDF_Base {
 class PDFDocImpl;
 class PDFDocument;
 
-// The annotations with which a document shows its signatures. Some don't name the field that they belong to,
-// so the fields are read from the top of the form.
+// The annotations with which a document shows its signatures. Some of these annotations don't name the field
+// that they belong to, so the fields are read from the top of the form.
 class SignatureWidgets {
 public:
     void readForm(PDFDocImpl& document);

@@ -75,8 +75,8 @@ struct SourceState {
     XRefEntries xrefEntries;                                  // the source's objects
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that addObject() registered
     unsigned nextObjectNumber = 1;
-    // Numbers that no new object gets. References name these numbers although no object has them, so they
-    // would lead to the new object.
+    // Numbers that no new object gets. The file has references to these numbers, but no objects that have
+    // them. A new object with such a number would become the target of these references.
     std::set<unsigned> missingNumbers;
     std::vector<DeletedObject> deletedObjects;
     // The positions of the cross-reference sections, the newest first.

@@ -178,7 +178,7 @@ void PDFDocImpl::makeCatalog() {
     }
 }
 
-// A document without an identifier gets one, which all its outputs have.
+// Gives a document without an identifier a new one. All outputs of the document then have this identifier.
 void PDFDocImpl::needIdentity() {
     PDFDictionary& information = needFileInfo();
     if (source.fileId1.empty()) {
@@ -202,7 +202,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     PlannedChanges changes(*this, plan);
     putViewSettings(changes, request.view);
     if (request.isUpdate && request.version > sourceVersion(*owner)) {
-        // The header of the source stays, so the catalog tells a higher version.
+        // An update keeps the header of the source, so a higher version is written into the catalog.
         const std::string header = headerOf(request.version);
         changes.catalog().put("/Version", new PDFName("/" + header.substr(5)));
     }

@@ -49,7 +49,7 @@ public:
     bool find(const PDFAcroform& field) const;  // this very object
     // Whether a signature field has this full name. The name must be UTF-16 in the machine's byte order.
     bool findTcontents(const PDFString& name) const;
-    // Remembers the name of a signature field; others are passed over.
+    // Remembers the name of a signature field. Does nothing for other fields.
     void InsertTcontentsSet(PDFAcroform* field);
 
 protected:

@@ -17,8 +17,8 @@ constexpr auto modes = lookupOf<longestModeCode>(modeCodes);
 
 constexpr int zerosOfEndOfLine = 11;
 
-// Inverts the bits from `begin` up to `end`, which all have the same value. `turned` is a byte of inverted
-// bits.
+// Inverts the bits from `begin` up to `end`. All of them must have the same value; `turned` is a byte filled
+// with the inverted value.
 void turnBits(std::uint8_t* bytes, std::int32_t begin, std::int32_t end, int turned) {
     std::uint8_t* const first = bytes + begin / 8;
     std::uint8_t* const last = bytes + (end - 1) / 8;
@@ -84,7 +84,7 @@ RowResult RowReader::readPlainRow() {
 }
 
 // Passes over the changes at the start of the row that are equal to those of the row above, and returns their
-// number. Each of them is a single 1 bit. The end of the row counts as a change, too.
+// number. In the data, each such change is a single 1 bit. The end of the row counts as a change, too.
 std::size_t RowReader::passEqualChanges() {
     const std::size_t most = std::min(above_.size() + 1, bits_.bitsLeft());
     std::size_t changes = 0;

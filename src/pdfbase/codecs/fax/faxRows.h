@@ -27,7 +27,8 @@ public:
                                  // a white one
     const Changes& row() const { return row_; }
 
-    // Passes over an end of line with the 0 bits in front of it, if it comes next.
+    // If an end of line comes next, passes over it and over the 0 bits in front of it. Returns whether there
+    // was one.
     bool passEndOfLine();
     // Passes over everything up to the next end of line, and over the end of line itself. When there is none,
     // passes over all data and returns false.

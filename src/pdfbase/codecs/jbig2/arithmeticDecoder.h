@@ -87,7 +87,7 @@ private:
     std::uint32_t byteBehind_ = 0;
 };
 
-// Numbers in arithmetic coding, with contexts of their own for each kind of number.
+// Decodes numbers in arithmetic coding. Each kind of number needs an object of its own.
 class PDFCORE_EXPORT IntegerDecoder {
 public:
     // Returns no value for the code "out-of-band".
@@ -97,7 +97,7 @@ private:
     std::array<Context, 512> contexts_{};
 };
 
-// Numbers of symbols, of a fixed length in bits.
+// Decodes the numbers of symbols in arithmetic coding. All these numbers have the same length in bits.
 class IdDecoder {
 public:
     IdDecoder(int length, Budget& budget) : length_(length), contexts_(newContexts(length, budget)) {}

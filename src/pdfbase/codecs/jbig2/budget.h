@@ -7,9 +7,10 @@
 
 namespace jbig2 {
 
-// What one decoder may use, because a few bytes of JBIG2 can ask for hours of work and all memory. It may
-// spend `limit` units of work, and hold a quarter as many bytes at a time. One decoded pixel costs a unit,
-// and so do eight copied pixels. Every loop whose count comes from the data spends something.
+// The work and memory that one decoder may use, because a few bytes of JBIG2 can ask for hours of work and
+// all memory. A decoder may spend `limit` units of work, and hold `limit` / 4 bytes at the same time. One
+// decoded pixel costs a unit, and so do eight copied pixels. Every loop whose count comes from the data
+// spends something.
 class Budget {
 public:
     // The cost of a number, a symbol, one of its instances or a cell of a grid.

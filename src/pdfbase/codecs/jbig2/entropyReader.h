@@ -9,7 +9,8 @@
 
 namespace jbig2 {
 
-// A kind of number in the data of symbols and text. Each of the two codings uses one of the members.
+// A kind of number in the data of symbols and text. Huffman coding uses `table`, and arithmetic coding uses
+// `arithmetic`.
 struct Number {
     SharedTable table;
     IntegerDecoder arithmetic;

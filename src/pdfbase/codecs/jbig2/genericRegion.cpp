@@ -4,8 +4,9 @@
 
 #include "pdfbase/codecs/fax/faxRows.h"
 
-// The context of a pixel is made of those to its left and in the two rows above. From one pixel to the next
-// all of them move by one, so the context stays in a register, in which each row shifts in a new bit.
+// The context of a pixel consists of the pixels to its left and of pixels in the two rows above. For the next
+// pixel, all of them move by one. So the context is kept in a register, and one new bit of each row is
+// shifted into it.
 namespace jbig2 {
 
 namespace {

@@ -23,8 +23,8 @@ struct TextRegionParams {
     int spacing = 0;  // added to each distance
 };
 
-// What the coders learn while they read text. A dictionary whose symbols are made of others keeps this from
-// one symbol to the next.
+// What the coders learn while they read text. When the symbols of a dictionary are made of other symbols, the
+// dictionary uses one such object for all of them.
 struct TextRegionCoders {
     explicit TextRegionCoders(SymbolIds symbolIds) : ids(std::move(symbolIds)) {}
 
