@@ -15,7 +15,7 @@
 #include "pdfbase/codecs/runLength.h"
 
 // Decoding runs the codec first, and then the predictor over all of its output. Codecs throw when there is no
-// memory, or when the output would exceed its limit. Only this file turns these exceptions into result codes.
+// memory, or when the output would exceed its limit. This file turns these exceptions into result codes.
 namespace PDF_Base {
 
 namespace {

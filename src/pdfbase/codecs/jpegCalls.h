@@ -10,8 +10,8 @@
 
 namespace PDF_Base {
 
-// The frame that calls of libjpeg need, for reading and for writing. When a call fails, the library would
-// print a message and leaves the call by longjmp. Here nothing is printed, and run() returns false.
+// The frame that calls of libjpeg need, for reading and for writing. When a call fails, libjpeg normally
+// prints a message and ends the program. With this class nothing is printed, and run() returns false.
 class JpegCalls {
 public:
     // This object and `info` must not be moved while the library is used.

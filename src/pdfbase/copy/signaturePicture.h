@@ -43,8 +43,8 @@ private:
 };
 
 // The picture of a signature as a stamp, for a copy of its page in another file, where the signature isn't
-// valid. The stamp doesn't stay a form field, because some readers draw a sign of their own over unsigned
-// fields. Returns null when there is nothing to see.
+// valid. It doesn't become an unsigned field, because some readers draw a sign of their own over such fields.
+// Returns null when there is nothing to see.
 PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocument& document);
 
 }  // namespace PDF_Base

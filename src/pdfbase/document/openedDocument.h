@@ -38,9 +38,9 @@ public:
     bool isOpen() const { return result_ == LOAD_DONE; }
     // Why the document didn't open, as an English sentence for the user; empty when it did.
     std::string obstacle() const;
-    // What the user should know about a document that opened: that the file was cut off, or that its pages
-    // need objects that it doesn't have. An English sentence, empty for sound files. Where the file is
-    // damaged, this reads all that the pages need.
+    // Returns what the user should know about an open document: that the file was cut off, or that its pages
+    // need objects that are missing. The text is an English sentence, and empty for sound files. For a
+    // damaged file, this call reads everything that the pages need.
     std::string warning() const;
     // Whether the file had to be searched for its objects, so that some may be lost.
     bool isRebuilt() const { return isRebuilt_; }

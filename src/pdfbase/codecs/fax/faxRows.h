@@ -23,8 +23,7 @@ public:
     RowReader(ByteView data, std::int32_t columns) : bits_(data), columns_(columns) {}
 
     RowResult readPlainRow();    // one-dimensional
-    RowResult readRowByAbove();  // coded by its differences to the row before; the first row is compared with
-                                 // a white one
+    RowResult readRowByAbove();  // coded by differences to the row before, which is white for the first row
     const Changes& row() const { return row_; }
 
     // If an end of line comes next, passes over it and over the 0 bits in front of it. Returns whether there

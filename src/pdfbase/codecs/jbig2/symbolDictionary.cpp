@@ -5,8 +5,8 @@
 #include "pdfbase/codecs/jbig2/standardTables.h"
 #include "pdfbase/codecs/jbig2/textRegion.h"
 
-// Symbols come in classes of the same height. A symbol is a bitmap of its own or a change of known symbols.
-// In Huffman coding, it can also be a part of one bitmap for the whole class.
+// Symbols come in classes of the same height. A symbol is a change of known symbols, or a bitmap of its own.
+// In Huffman coding, this bitmap is cut out of one bitmap for the whole class.
 namespace jbig2 {
 
 namespace {
