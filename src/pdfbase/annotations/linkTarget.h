@@ -38,8 +38,8 @@ PDFCORE_EXPORT int parameterCount(PdfCommon::DestKind kind);
 
 PDFCORE_EXPORT TargetEntry readTarget(PDFDictionary& item, PDFDocument& document);
 
-// Makes /A and /Dest state the wanted action or plain destination. Entries that are right already stay as
-// they are, and so do entries that we don't know.
+// Writes the wanted action or plain destination into /A and /Dest. Entries that have the wanted value already
+// stay as they are. Entries that we don't know stay, too.
 PDFCORE_EXPORT void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& wanted,
                                 bool isAction);
 

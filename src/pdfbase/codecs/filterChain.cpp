@@ -132,8 +132,7 @@ int undo(const std::map<unsigned, FilterContTD>& filters, ByteView bytes, std::v
     return passThrough(order, bytes, decoded, limit, work,
                        [](ByteView input, const FilterContTD& filter, FilterOutput& output) {
                            const int result = decodeFilter(input, filter, output);
-                           // Files without the end mark of ASCII85 are common, and nothing is missing in
-                           // them.
+                           // Many files lack the end mark of ASCII85 data, but the data itself is complete.
                            const bool onlyMarkMissing = filter.type == FILTER_ASCII85 &&
                                                         result == FILTER_ASCII85_ERROR && output.size() > 0;
                            return onlyMarkMissing ? static_cast<int>(FILTER_SUCCESS) : result;

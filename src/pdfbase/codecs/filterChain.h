@@ -25,7 +25,8 @@ public:
     void addFilter(unsigned index, FilterContTD filter) { filters_.emplace(index, filter); }
 
     // Decodes the content in place and marks it as decoded. The modified flag and /Length stay as they are.
-    // Returns 0, 2000 for a filter that cannot be undone, or the FILTER_RESULT of the filter that failed.
+    // Returns 0 for success, 2000 for a filter that can't be undone, or else the FILTER_RESULT of the filter
+    // that failed.
     int filterStream(PDFStream& stream) const;
     // Decodes bytes like filterStream(), with the same results. `decoded` changes only on success. Each
     // filter may produce at most `limit` bytes.

@@ -18,8 +18,8 @@ enum FILTER_TYPE : std::int32_t {
     FILTER_UNSUPPORTED = 10,
 };
 
-// The results of the engine and the chains. LZW decoding may also return any other positive number: the input
-// bytes that it had read when it had to give up.
+// The results of the engine and the chains. LZW decoding may also return any other positive number: the
+// number of input bytes that it had read when it gave up.
 enum FILTER_RESULT : int {
     FILTER_SUCCESS = 0,
     FILTER_NO_MEMORY = 2,  // there is no memory, or the output would exceed its limit

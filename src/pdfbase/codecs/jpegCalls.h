@@ -35,8 +35,8 @@ public:
         std::longjmp(static_cast<JpegCalls*>(info->client_data)->failed_, 1);
     }
 
-    // Makes the call fail after this number of scans: each scan costs a walk over the whole picture, and may
-    // hold almost no data. Call it when the header has been read.
+    // Makes the call fail after this number of scans. Each scan costs a walk over the whole picture, even
+    // when the scan has almost no data. Call this function when the header has been read.
     void refuseScansAfter(jpeg_decompress_struct& info, int most) {
         mostScans_ = most;
         progress_.progress_monitor = [](j_common_ptr reading) {

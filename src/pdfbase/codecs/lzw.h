@@ -21,8 +21,8 @@ struct LzwFormat {
 // the whole input when the end code, or a code that stands for nothing, comes earlier.
 PDFCORE_EXPORT std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output);
 
-// LZWDecode as the engine offers it. Returns a FILTER_RESULT, or the number of bytes read when other bytes
-// than line ends follow the data.
+// The filter LZWDecode. Returns a FILTER_RESULT. When other bytes than line ends follow the data, returns the
+// number of bytes that were read.
 int FtCLzwDecode(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 
 }  // namespace PDF_Base

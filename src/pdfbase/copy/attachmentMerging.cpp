@@ -1,6 +1,6 @@
 // Files that are attached to a document belong to none of its pages. So all of them come along with any page,
-// as bookmarks do. Programs list attached files by their file names, but find them by their names in the name
-// tree. So both names of a file must differ from those of all others.
+// as bookmarks do. Programs show attached files by their file names, but find them by their names in the name
+// tree. So each file needs a file name and a name in the tree that no other file has.
 
 #include <algorithm>
 #include <set>
@@ -36,7 +36,8 @@ PDFSmartPtr<PDFString> numbered(const PDFString& name, int number) {
 
 class FreeNames {
 public:
-    // Takes a name. Returns 1 when the name is free, and otherwise the number that makes it free.
+    // Takes a name. Returns 1 when the name is free. Otherwise returns a number that makes the name free when
+    // it is added.
     int numberFor(const std::u16string& name) {
         int number = ++wanted_[name];
         while (number > 1 && !wanted_.try_emplace(numbered(name, number), 1).second) {
@@ -112,7 +113,7 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
 
 void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,
                       PlannedChanges& changes) {
-    // Each object is copied once, because thousands of names may stand for the same large one.
+    // Each object is copied once, because thousands of names may stand for the same large object.
     std::map<const PDFObject*, PDFSmartPtr<PDFObject>> known;
     const auto placed = [&](const Attachments::File& file) {
         PDFObject* const object = followed(file.value.get(), file.source->owner);

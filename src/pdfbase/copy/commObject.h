@@ -15,7 +15,7 @@ public:
     PDFCommObject(PDFDocument* owner, PDFObject* root);
 
     PDFDocument* getOwner() const { return owner_; }
-    // The document that takes the object over. Without one the object stays in its own document.
+    // The document that takes the object over. When there is none, the object stays in its own document.
     PDFDocument* getAddOwner() const { return addOwner_; }
     void setAddOwner(PDFDocument* document) { addOwner_ = document; }
     PDFObject* getObjInd() const { return root_.get(); }

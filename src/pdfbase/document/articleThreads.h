@@ -13,8 +13,8 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// The changed dictionaries of an output, by the numbers of the document's own ones. Null for a dictionary
-// that the output leaves out.
+// The changed dictionaries of an output, by the numbers of the originals in the document. The value is null
+// for a dictionary that the output leaves out.
 using ChangedDictionaries = std::map<IndirectObj, PDFSmartPtr<PDFDictionary>>;
 
 // A rectangle on a page that belongs to an article.
@@ -40,7 +40,7 @@ private:
     PDFSmartPtr<PDFObjectArray> rect_;
 };
 
-// An article: its beads in the order of reading. The last one leads back to the first.
+// An article: its beads in the order of reading. The last bead leads back to the first.
 class PDFArticleThread {
 public:
     PDFArticleThread(const PDFIndirect& reference, PDFDocument* document);

@@ -69,8 +69,8 @@ public:
     void setLoadOption(const int& option);
     // Reads only what a quick look needs: page count and open action.
     void setScreenShowLoad(const bool& quick);
-    // Also loads documents whose header names a later version than 1.7, which is refused otherwise. What such
-    // a version added stays as it is.
+    // Also loads documents whose header names a later version than 1.7. Without this call, such documents are
+    // refused. Objects that only later versions have stay as they are.
     void acceptLaterVersions();
 
     // Load a document. Return a B_LoadResult, or throw a B_PlexaErr.
@@ -121,7 +121,7 @@ public:
 
     std::string& getVersion();  // "%PDF-1.4"; the catalog's /Version when that is higher
     void setVersion(const char* header);
-    // 100 for PDF 1.0 to 107 for PDF 1.7; 0 for a text that names none of them.
+    // Returns 100 for PDF 1.0 to 107 for PDF 1.7, and 0 for a text that names none of these versions.
     int CheckPDFVersion(const char* text);
     // The versions of the source, and of the file to be written. Later versions than 1.7 count as 1.7.
     int CheckSourceFilePDFVersion();

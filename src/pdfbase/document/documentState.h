@@ -124,7 +124,8 @@ struct MergeState {
     // The numbers that objects of other documents have here. They never change.
     std::map<CopyKey, unsigned> putCopyMap;
     std::vector<PDFCommObject> putCopyList;  // the objects that putObject() took over
-    // The documents whose pages were added, each with the first of them that holds the same file.
+    // The documents whose pages were added. The value is the first of these documents that holds the same
+    // file.
     std::map<PDFDocImpl*, PDFDocImpl*> sourceKeys;
     std::multimap<int, PDFDocImpl*> firstSources;  // the first documents, by a hash of their identifiers
 
@@ -258,8 +259,8 @@ public:
 
     // archiveMetadata.cpp
     int archivePart();
-    // Writes into the XMP metadata what /Info says of the document: the texts when they are new, and in
-    // archives the date of the last change.
+    // Writes the values of /Info into the XMP metadata: the texts when they are new, and the date of the last
+    // change when the document is made for archives.
     void putMetadata(SavePlan& plan, PDFDictionary& information, bool hasNewTexts);
 
     // viewSettings.cpp

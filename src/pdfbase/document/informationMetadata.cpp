@@ -103,8 +103,8 @@ public:
     }
 
 private:
-    // Whether the element has this value. In a text with several languages the default one counts, in a list
-    // all elements.
+    // Whether the element has this value. In a text with several languages, only the text of the default
+    // language counts. In a list, all elements count.
     bool says(const XmlNode& element, const std::u16string& value) const {
         const std::vector<XmlNode> items = element.descendants(prefix_ + "li");
         const auto usual = std::ranges::find_if(

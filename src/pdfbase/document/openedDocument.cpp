@@ -50,7 +50,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     if (use != OpenedFor::LOOKING || result_ != LOAD_DONE) {
         SourceDamage damage = damageOf(*document_, result_, source);
         std::string& missing = damage.missingReferences;
-        // A signed document isn't repaired, because it must go on looking as it did when it was signed.
+        // A signed document isn't repaired, because it must look as it did when it was signed.
         const bool isSigned = use == OpenedFor::UPDATING && !missing.empty() && result_ == LOAD_DONE &&
                               document_->getPage(1) && !signaturesIn(*document_).empty();
         if (!missing.empty() && !isSigned) {

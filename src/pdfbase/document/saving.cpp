@@ -98,8 +98,8 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     }
 }
 
-// The request, completed with what was set on the document. The version stays unknown for a new document when
-// nobody asked for one.
+// Returns the request with the settings of the document added. The version stays unknown for a new document
+// when nobody asked for one.
 OutputRequest PDFDocImpl::completed(const OutputRequest& wanted) {
     OutputRequest request = wanted;
     request.isUpdate = wanted.isUpdate && source.reader;
@@ -141,7 +141,7 @@ void PDFDocImpl::prepareFonts() const {
     }
 }
 
-// Refuses updates that can't be written. An update has the same protection as the bytes before it.
+// Refuses updates that can't be written. An update must have the same protection as the source.
 void PDFDocImpl::checkUpdate(const OutputRequest& request) const {
     const bool isPossible = !request.protection || request.protection->isPlain() != source.encrypted;
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),

@@ -160,7 +160,7 @@ bool PDFDocImpl::getURIEntry(B_URIEntry& entry) {
         return false;
     }
     view.uriOfSource = uriToText(base->bytes());
-    // The text is never in hexadecimal digits, even when the file has it so.
+    // The text is returned as plain text, even when the file has it in hexadecimal digits.
     entry = {view.uriOfSource.c_str(), static_cast<std::int32_t>(view.uriOfSource.size()), 0};
     return true;
 }

@@ -106,7 +106,7 @@ public:
     void setAction(const PDFDictionary& action);  // becomes an object of the document
     void setBorder(const PDFSmartPtr<PDFObjectArray>& border);
     void setV(const PDFIndirect& value);
-    // The getters give null when there is no such entry. Without a document they do nothing.
+    // The getters set their argument to null when there is no such entry. Without a document they do nothing.
     void getMK(PDFDictionary*& dictionary) const;
     void getAP(PDFDictionary*& dictionary) const;
     void getBS(PDFDictionary*& dictionary) const;
@@ -116,15 +116,16 @@ public:
 
     void setContents(const char* key, PDFObject* value);  // null removes the key
     void setValue(const PDFName& key, PDFObject* value, bool modified);
-    // The value of a key, with references followed. For /T it is the full name, as in "Order.Customer". For
-    // /V, /DV and /TU a value of the field above counts more than one of this field.
+    // Returns the value of a key, with references followed. For /T this is the full name, as in
+    // "Order.Customer". For /V, /DV and /TU, a value of the field above is returned rather than a value of
+    // this field.
     PDFObject* getContents(const char* key);
 
     enum class SignatureState { NONE, UNUSABLE, PRESENT };
     // The signature that a signature field holds, with its strings as the file has them or decrypted.
     SignatureState getSignature(PDFSmartPtr<PDFDictionary>& signature, bool decrypt) const;
 
-    // Whether the field's signature is one over the document's source; true also when the field holds no
+    // Returns true when the field's signature covers the document's source, and also when the field holds no
     // signature. Throws a std::exception when the signature doesn't fit what was signed. See
     // SignatureContext::verify().
     [[nodiscard]] bool verifySignature(const CryptoHandle* trusted, int count, std::ostream& report) const;

@@ -26,7 +26,7 @@ namespace {
 // When more is used than any form needs, all further fields have empty names.
 class NameBudget {
 public:
-    // Pays for a name that is made of these two; false when the budget is used up.
+    // Pays for a name that is made of `above` and `own`. Returns false when the budget is used up.
     bool take(const PDFString* above, const PDFString* own) {
         left_ -= std::int64_t{above ? above->getLenth() : 0} + (own ? own->getLenth() : 0);
         return left_ >= 0;

@@ -38,8 +38,8 @@ public:
     // Removes all fields and every annotation of every page. Returns false when a page cannot be read.
     bool erase();
 
-    // The fields of a page, or all fields when `page` is below 1. begin() collects them: call it first, and
-    // end() with the same page.
+    // The fields of a page, or all fields when `page` is below 1. begin() collects the fields, so call
+    // begin() first, and then end() with the same page.
     iterator begin(int page);
     iterator end(int page);
     const_iterator begin(int page) const;

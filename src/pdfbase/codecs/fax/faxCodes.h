@@ -187,7 +187,7 @@ inline constexpr std::array<std::array<Code, runCodes>, 2> runCodesOf = {detail:
                                                                          detail::codesOf(detail::black)};
 inline constexpr std::array<Code, NO_MODE> modeCodes = detail::codesOf(detail::modes);
 
-// The code that the next `Bits` bits begin with; `length` is 0 when there is no such code.
+// The code at the start of the next `Bits` bits; `length` is 0 when there is no such code.
 struct Found {
     std::uint8_t index = NO_MODE;
     std::uint8_t length = 0;

@@ -50,7 +50,7 @@ void ArithDecoder::initDecoder() {
     interval_ = half;
 }
 
-// The code is held as its complement, which saves a subtraction for the likelier values.
+// `code_` holds the complement of the code, which saves a subtraction for the likelier values.
 void ArithDecoder::readByte() {
     const bool isStuffed = byte_ == 0xFF;
     if (isStuffed && byteBehind_ > 0x8F) {

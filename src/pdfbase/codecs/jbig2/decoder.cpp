@@ -6,8 +6,8 @@
 
 #include "pdfbase/codecs/jbig2/textRegion.h"
 
-// Segments are decoded in their order. Dictionaries, tables and some regions are kept for later ones; the
-// other regions are drawn on the last page that began.
+// Segments are decoded in their order. Dictionaries, tables and some regions are kept, because later segments
+// refer to them. The other regions are drawn on the page that began last.
 namespace jbig2 {
 
 namespace {

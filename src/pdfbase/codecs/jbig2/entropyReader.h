@@ -41,7 +41,7 @@ private:
 // The numbers by which text names its symbols.
 class SymbolIds {
 public:
-    // All numbers have the same length.
+    // For numbers that all have the same length in bits.
     SymbolIds(int bits, EntropyReader& reader);
     // Each symbol has a code of its own in the table.
     explicit SymbolIds(SharedTable table) : table_(std::move(table)) {}

@@ -134,7 +134,7 @@ Bitmap HalftoneRegion::decodeSegment(DataView data, std::int64_t width, std::int
     std::size_t cell = 0;
     for (std::uint32_t row = 0; row < grid.rows; ++row) {
         for (std::uint32_t column = 0; column < grid.columns; ++column, ++cell) {
-            // Skipped cells need no test: they lie outside, where nothing is drawn.
+            // Skipped cells need no test: they lie outside of the region, where nothing is drawn.
             const std::size_t value = std::min<std::size_t>(values[cell], patterns.size() - 1);
             region.combine(patterns[value], grid.xOf(column, row), grid.yOf(column, row), combination);
         }

@@ -18,8 +18,8 @@ struct SymbolDictionary {
     std::vector<Bitmap> symbols;
     std::shared_ptr<const LearnedContexts> learned;
 
-    // `known` are the symbols of the dictionaries that the segment refers to, and `before` is the last of
-    // these, if any.
+    // `known` holds the symbols of all dictionaries that the segment refers to. `before` is the last of these
+    // dictionaries; null when there is none.
     static SymbolDictionary decodeSegment(DataView data, std::vector<Bitmap> known,
                                           std::vector<SharedTable> tables, const SymbolDictionary* before,
                                           Budget& budget);

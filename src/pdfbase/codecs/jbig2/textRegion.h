@@ -39,7 +39,8 @@ class TextRegion {
 public:
     static Bitmap decode(const TextRegionParams& parameters, std::span<const Bitmap> symbols,
                          EntropyReader& reader, TextRegionCoders& coders);
-    // Decodes the data that follows the region's size. `tables` are those that the segment refers to.
+    // Decodes the data that follows the region's size. `tables` holds the code tables that the segment refers
+    // to.
     static Bitmap decodeSegment(DataView data, std::int64_t width, std::int64_t height,
                                 std::span<const Bitmap> symbols, std::vector<SharedTable> tables,
                                 Budget& budget);
