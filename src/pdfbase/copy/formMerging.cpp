@@ -39,8 +39,8 @@ std::vector<PDFIndirect*> fieldsIn(PDFDocImpl& document, PDFDictionary* holder, 
     return references;
 }
 
-// The reference to an array of kids that is an object of its own; null for other arrays. Such an array is
-// read only once, because thousands of fields may share one with thousands of kids.
+// Returns the reference to an array of kids that is an object of its own; null for other arrays. Such an
+// array is read only once, because thousands of fields may share the same array of thousands of kids.
 const PDFIndirect* sharedKids(PDFDictionary* field) {
     return field ? objectAs<PDFIndirect>(field->getValueOf("/Kids")) : nullptr;
 }

@@ -35,7 +35,8 @@ void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field)
         if (isSigned) {
             found_.insert(part.reference);
         }
-        // A shared array is read only once, because thousands of fields may name one with thousands of kids.
+        // A shared array is read only once, because thousands of fields may name the same array of thousands
+        // of kids.
         const auto* const shared = objectAs<PDFIndirect>(dictionary->getValueOf("/Kids"));
         if (shared && !visited_.insert(shared->getReference()).second) {
             continue;

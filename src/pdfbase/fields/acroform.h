@@ -125,8 +125,8 @@ public:
     // The signature that a signature field holds, with its strings as the file has them or decrypted.
     SignatureState getSignature(PDFSmartPtr<PDFDictionary>& signature, bool decrypt) const;
 
-    // Returns true when the field's signature covers the document's source, and also when the field holds no
-    // signature. Throws a std::exception when the signature doesn't fit what was signed. See
+    // Returns true when the field's signature fits the signed bytes of the document's source, and also when
+    // the field holds no signature. Throws a std::exception when the signature doesn't fit. See
     // SignatureContext::verify().
     [[nodiscard]] bool verifySignature(const CryptoHandle* trusted, int count, std::ostream& report) const;
 
