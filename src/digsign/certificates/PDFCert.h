@@ -62,12 +62,12 @@ public:
 
     // Returns true when the certificate is not revoked. Returns false when it is revoked, and also when that
     // could not be found out: see getValid(). All pointers may be null. `directoryServers` are LDAP servers,
-    // separated by commas. `chain` is searched for the authority that has certified the issuer: this
-    // authority may have certified other keys of the issuer, which may sign lists, too. `fetchFlags` has
-    // three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp and that `date` is
-    // the date of this time stamp: the certificate is judged as of now, but a revocation after `date` doesn't
-    // count when the key wasn't harmed. Bit 2 says that the lists in the cache are not used, but replaced by
-    // newer ones.
+    // separated by commas. `chain` should hold the certificate of the authority above the issuer. It
+    // proves which other keys the issuer has, since these may have signed its revocation lists. `fetchFlags`
+    // has three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp and that
+    // `date` is the date of this time stamp: the certificate is judged as of now, but a revocation after
+    // `date` doesn't count when the key wasn't harmed. Bit 2 says that the lists in the cache are not used,
+    // but replaced by newer ones.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 

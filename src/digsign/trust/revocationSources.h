@@ -41,8 +41,9 @@ struct RevocationSources {
 // The responders that answer by OCSP.
 RevocationSources respondersOf(const X509& certificate);
 
-// The revocation lists. `directoryServers` are URL prefixes, separated by commas, under which the directory
-// names among the distribution points are looked up; without any they become "ldap:/CN=...".
+// The revocation lists. Some certificates tell only the directory name of a list. The address of such a list
+// is the name behind each prefix in `directoryServers`, which commas separate, or behind "ldap:/" without any
+// prefix.
 RevocationSources listsOf(const X509& certificate, const std::string& directoryServers);
 
 // The delta lists, which tell what the issuer has revoked since he made this list. The list or the

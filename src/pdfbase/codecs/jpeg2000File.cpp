@@ -93,8 +93,8 @@ struct Size {
     std::uint64_t height = 0;
 };
 
-// The least number of pieces that a tile is cut into, summed over its resolutions. `fields` stands at the
-// start of a coding style, which holds for all components or for one.
+// A lower limit for the number of pieces in a tile, all resolutions together. `fields` stands at the start of
+// a coding style, which holds for all components or for one.
 std::uint64_t precinctsIn(Size tile, Fields fields, bool hasOwnSizes) {
     const std::uint64_t levels = fields.next(1);
     fields.next(4);

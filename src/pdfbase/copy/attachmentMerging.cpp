@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    std::map<std::u16string, int> wanted_;  // how often each name was asked for
+    std::map<std::u16string, int> wanted_;  // the last number that was tried behind each name
 };
 
 const PDFString* fileName(PDFDictionary* file, PDFDocument* document) {

@@ -66,8 +66,8 @@ public:
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
     // Writes an object of another document in the same way. The object keeps its filters, except for those
-    // that belong to the other document's security. Copies have no blank at the start of arrays, and single
-    // line feeds around contents.
+    // that belong to the other document's security. In copies, arrays begin without a
+    // blank, and one line feed stands before and behind contents.
     void writeCopy(const IndirectObj& reference, PDFObject& object);
 
     // Writes a value, followed by a blank where one is needed; nothing for a null pointer.

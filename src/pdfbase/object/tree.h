@@ -40,9 +40,8 @@ public:
     PDFIterator() = default;
     PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
     PDFIterator(const PDFIterator&) = default;
-    // An iterator along siblings may stand behind the last sibling. A pre-order iterator made from such an
-    // iterator stands on the first node behind the row and everything below the row. Assignment to a
-    // pre-order iterator does the same, and takes the other's type.
+    // An iterator along siblings may stand behind the last sibling. A copy in pre-order then stands on the
+    // node that follows when the row and all nodes below it are done. An assignment copies the type, too.
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
     PDFIterator& operator=(const PDFIterator& other);
 
@@ -76,8 +75,9 @@ private:
 
 // An ordered tree with any number of roots, each node holding an object. Copies of trees share the objects.
 //
-// Functions that make or move a node return it. They change nothing and return null for a null iterator, for
-// end() where a node is needed, and when a node would get below itself.
+// Functions that make or move a node return this node; flatten() returns its argument. They change nothing
+// and return null for a null iterator, for end() where a node is needed, and when a node would get below
+// itself.
 class PDFCORE_EXPORT PDFTree {
 public:
     PDFTree();

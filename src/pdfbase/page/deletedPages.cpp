@@ -193,8 +193,7 @@ std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocume
 }
 
 // Leaves out the elements of the structure that describe nothing but contents of deleted pages. Other
-// elements lose only their parts about deleted pages: otherwise these parts would seem to describe the page
-// that the element names.
+// elements lose only their parts about deleted pages.
 void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted) {
     PDFDocument* const owner = document.owner;
     auto* const root = entry<PDFDictionary>(document.getCatalog(), "/StructTreeRoot", owner);

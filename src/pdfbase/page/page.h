@@ -53,8 +53,7 @@ public:
     int getDestFilePageNo() const { return destFilePageNo_; }
     void setDestFilePageNo(int number) { destFilePageNo_ = number; }
     PDFObject* getPageIndObj() const { return pageObject_.get(); }
-    // A reference by which others can name the page. A page that its node holds directly is made an object
-    // first.
+    // Returns a reference to the page. When the page is no object of its own yet, it becomes one.
     PDFIndirect* needReference();
 
     PDFDictionary* getPageDic();  // null when the page object is no dictionary

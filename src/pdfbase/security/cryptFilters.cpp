@@ -72,8 +72,8 @@ B_EncryptType CryptFilters::methodFor(const IndirectObj& object, const PDFDictio
         return ENCRYPT_NONE;
     }
     if (const auto filter = ownFilter(*stream)) {
-        // The document doesn't define this filter, so nobody can decrypt the data: they stay as they are.
         const auto found = methods.find(*filter);
+        // Data with a filter that the document doesn't define stay as they are: nobody can decrypt them.
         return found == methods.end() ? ENCRYPT_NONE : found->second;
     }
     return streams;
