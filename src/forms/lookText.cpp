@@ -84,15 +84,7 @@ std::u16string textOfLook(std::string_view content) {
             cursor.appendUntil(digits, [](char c) { return c == '>'; });
             text += readHexText(digits, true);
         } else if (token == "(") {
-            for (int open = 1; open > 0 && cursor.peek() != ByteCursor::atEnd;) {
-                const int c = cursor.get();
-                open += c == '(' ? 1 : c == ')' ? -1 : 0;
-                if (c == '\\') {
-                    readEscape(cursor, text);
-                } else if (open > 0) {
-                    text += static_cast<char>(c);
-                }
-            }
+            text += readLiteralString(cursor).value_or(std::string());
         }
     }
     std::u16string units;

@@ -150,6 +150,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         const char *look, *shown;
     } cases[] = {
         {"3/1/2026", date, "(Mar 1, 2026)", "Mar 1, 2026"},
+        {"3/1/2026", date, "(Mar 1, 20\\\n26)", "Mar 1, 2026"},  // an escaped line end stands for nothing
         {"4/1/2026", date, "(Mar 1, 2026)", "4/1/2026"},
         {"", date, "(Mar 1, 2026)", ""},
         {"5551234567", special, "(\\(555\\) 123-4567)", "(555) 123-4567"},

@@ -67,7 +67,6 @@ private:
     bool referenceOrNumber(PDFSmartPtr<PDFObject>& result);
     bool keepOddNumber(std::int64_t start, PDFNumeric& number);
     bool unknownWord();
-    void escape(std::string& text);
     std::string word(std::size_t longest);
 
     ByteCursor& cursor_;
@@ -138,31 +137,8 @@ std::string FileParser::word(std::size_t longest) {
 }
 
 PDFSmartPtr<PDFObject> FileParser::literalString() {
-    std::string text;
-    for (int open = 1;;) {
-        cursor_.appendUntil(text, [](char c) { return c == '(' || c == ')' || c == '\\'; });
-        const int c = cursor_.get();
-        if (c == ByteCursor::atEnd) {
-            return makeFileString({}, false);  // the string has no end, so the bytes are the rest of the file
-        }
-        if (c == '\\') {
-            escape(text);
-            continue;
-        }
-        open += c == '(' ? 1 : c == ')' ? -1 : 0;
-        if (open == 0) {
-            return makeFileString(std::move(text), false);
-        }
-        text += static_cast<char>(c);
-    }
-}
-
-void FileParser::escape(std::string& text) {
-    if (cursor_.skip('\r')) {
-        cursor_.skip('\n');
-    } else if (!cursor_.skip('\n')) {
-        readEscape(cursor_, text);
-    }
+    // A string without an end is empty, because its bytes are the rest of the file.
+    return makeFileString(readLiteralString(cursor_).value_or(std::string()), false);
 }
 
 PDFSmartPtr<PDFObject> FileParser::hexString() {

@@ -115,4 +115,27 @@ void readEscape(ByteCursor& cursor, std::string& text) {
     }
 }
 
+std::optional<std::string> readLiteralString(ByteCursor& cursor) {
+    std::string text;
+    for (int open = 1;;) {
+        cursor.appendUntil(text, [](char c) { return c == '(' || c == ')' || c == '\\'; });
+        const int c = cursor.get();
+        if (c == ByteCursor::atEnd) {
+            return std::nullopt;
+        }
+        if (c == '\\') {
+            const bool hasReturn = cursor.skip('\r');
+            if (!cursor.skip('\n') && !hasReturn) {  // an escaped line end stands for nothing
+                readEscape(cursor, text);
+            }
+            continue;
+        }
+        open += c == '(' ? 1 : c == ')' ? -1 : 0;
+        if (open == 0) {
+            return text;
+        }
+        text += static_cast<char>(c);
+    }
+}
+
 }  // namespace PDF_Base

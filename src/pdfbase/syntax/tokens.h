@@ -37,6 +37,10 @@ std::string readNameText(ByteCursor& cursor);
 
 // Reads an escape in a literal string, and adds the character that it stands for. The cursor must stand
 // behind the backslash. The caller handles escaped line ends.
-PDFCORE_EXPORT void readEscape(ByteCursor& cursor, std::string& text);
+void readEscape(ByteCursor& cursor, std::string& text);
+
+// Reads a literal string whose opening bracket has just been read, and decodes its escapes. No value when the
+// string has no end.
+PDFCORE_EXPORT std::optional<std::string> readLiteralString(ByteCursor& cursor);
 
 }  // namespace PDF_Base
