@@ -10,8 +10,8 @@ class CertKeyHolder {
 public:
     enum class Key { wanted, required };
 
-    // Returns false when a key is required and the certificate has none. The earlier certificate and key then
-    // stay.
+    // Returns false when `certificate` is null, or when a key is required and the user's store has none for
+    // the certificate. The earlier certificate and key then stay.
     [[nodiscard]] bool setCertificate(X509Owner certificate, Key key);
 
     X509* certificate() const { return certificate_.get(); }

@@ -8,8 +8,8 @@ namespace quillmark::client {
 
 struct CertificateQuestion;
 
-// The clients' own chooser: a plain list with one line for each certificate. It can be closed with OK when
-// the list is empty.
+// A plain list of certificates, from which the user of WynAxClient or WynClientCmd chooses the one that
+// signs. OK also closes the dialog when the list is empty.
 class CertSelectDialog : public QDialog {
 public:
     // `question` has to live as long as the dialog.

@@ -9,34 +9,37 @@
 
 namespace quillmark::client {
 
-// The sentence above the list of certificates. The clients' own dialog is Japanese for everybody.
+// The sentence above the list of certificates. CertSelectDialog shows the Japanese sentence to everybody.
 struct Prompt {
     std::string english, japanese;
 };
 
-// The work with certificates, keys and messages that both clients share. Functions that fill a buffer return
-// the number of bytes written, or a code below 1 after a failure. They never write beyond the end of the
-// buffer. Texts are UTF-8.
+// The work with certificates, keys and messages that WynAxClient and WynClientCmd share. Functions that fill
+// a buffer return the length of what they wrote, without the zero behind a text. After a failure they return
+// a code below 1. They never write beyond the end of the buffer. Narrow texts are UTF-8.
 class ClientCore {
 public:
-    // `mode` is 1 in the program that web pages start and 0 in the one for consoles. The program for consoles
-    // asks for a certificate when it signs without one, and reads replies of any length.
+    // `mode` is 1 in WynAxClient, which web pages start, and 0 in WynClientCmd, which runs in a console. In
+    // mode 0, signData() lets the user choose a certificate when there is none yet. In mode 0, replies may
+    // also hold texts of more than 10,000,000 bytes.
     ClientCore(int mode, ClientUi& ui, Prompt prompt);
 
-    // Lets the user choose a certificate of the personal store, in the clients' own dialog when `dialogKind`
-    // is 1. Returns the length of the certificate in DER, and copies the DER into the buffer unless the
-    // buffer is empty. Other results: 0 the user cancelled, -1 no certificate, -11 the store cannot be read,
-    // -20 no encoding, -21 the buffer is too small, -30 OK on an empty list, -40 no window, -99 the
+    // Lets the user choose a certificate of the personal store. The dialog is CertSelectDialog when
+    // `dialogKind` is 1, otherwise certui::CCertSelectDialog. Returns the length of the certificate in DER,
+    // and copies the DER into the buffer unless the buffer is empty. Other results: 0 the user cancelled, -1
+    // there is no certificate, -11 the store can't be read, -20 the certificate can't be encoded, -21 the
+    // buffer is too small, -30 the user pressed OK on an empty list, -40 no window can be opened, -99 the
     // certificate has no key. After -20 and -21, the new certificate is the chosen one. After all other
     // failures, the certificate that was chosen earlier stays.
     int selectCertificate(std::span<unsigned char> der, int dialogKind);
     // Returns 1, or -1 when the data is no certificate.
     int setCertificateData(std::span<const unsigned char> der);
 
-    // Makes a PKCS#7 SignedData over the data, and puts the data into it unless `detached`. `certificate` in
-    // DER takes the place of the chosen one when it isn't empty. The digest is SHA-1 for 0, and SHA-256,
-    // SHA-384 and SHA-512 for 1 to 3. Returns -1 when signing fails, -2 when there is no certificate, and -21
-    // when the buffer is too small.
+    // Makes a PKCS#7 SignedData over the data, and puts the data into it unless `detached`. When
+    // `certificate` isn't empty, it holds a certificate in DER, which replaces the chosen certificate. The
+    // digest is SHA-1 for 0, and SHA-256, SHA-384 and SHA-512 for 1 to 3. Returns -1 when signing fails, -2
+    // when there is no certificate, and -21 when the buffer is too small. When selectCertificate() fails with
+    // a negative result, returns this result.
     int signData(bool detached, std::span<const unsigned char> data, std::span<unsigned char> output,
                  std::span<const unsigned char> certificate, int digestChoice);
 
@@ -47,14 +50,15 @@ public:
     int createSignRequest(std::string_view sessionId, std::span<const unsigned char> signedData,
                           std::span<char> output) const;
 
-    // Copies the data to sign from the server's reply into `target`. Returns -1 when the server refused, or
-    // when the text isn't such a reply.
+    // Copies the data to sign from the server's reply into `target`. Returns -1 when the server refused, when
+    // the reply has no such data, and when the data doesn't fit.
     int parseCertReply(std::string_view reply, std::span<unsigned char> target) const;
-    // Takes from the server's reply the address of the next page, ended by a zero. Returns the length of the
-    // address. When the reply has no address, the text is empty, but the result is still 1: check the text,
-    // not the result.
+    // Copies the address of the next page from the server's reply, and a zero behind it. Returns the length
+    // of the address, or -1 when the server refused or when the address doesn't fit. When the reply has no
+    // address, the copied text is empty, but the result is 1.
     int parseSignReply(std::string_view reply, std::span<char> redirect) const;
-    // Copies the reply's text about its success, ended by a zero. Returns -1 when the reply has no such text.
+    // Copies the text of the reply's result, and a zero behind it. The text is "OK", or tells why the server
+    // refused. Returns -1 when the reply has no such text, and when the text doesn't fit.
     int getReplyResult(std::string_view reply, std::span<char16_t> text) const;
 
 private:

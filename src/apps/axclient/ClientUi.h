@@ -17,11 +17,11 @@ struct OfferedCertificate {
 struct CertificateQuestion {
     std::string prompt{};
     std::vector<OfferedCertificate> offered{};
-    bool wantsPlainList = false;  // the clients' own dialog in place of the one that all programs share
+    bool wantsPlainList = false;  // shows CertSelectDialog instead of certui::CCertSelectDialog
 };
 
-// All that the clients need of the user's screen, so that tests can play the user. Texts are UTF-8, "\r\n"
-// ends a line, and nothing in them is markup.
+// The interface through which WynAxClient and WynClientCmd talk to the user. Tests implement this interface
+// to give the user's answers. Texts are UTF-8, "\r\n" ends a line, and nothing in the texts is markup.
 class ClientUi {
 public:
     virtual ~ClientUi() = default;
@@ -29,7 +29,7 @@ public:
     // Returns when the user has closed the message.
     virtual void showMessage(const std::string& text, const std::string& title) = 0;
 
-    // chooseCertificate() returns the position of the chosen certificate, or one of these.
+    // chooseCertificate() returns the position of the chosen certificate, or an Answer.
     enum Answer { cancelled = -1, nothingToChoose = -2, noWindow = -3 };
     virtual int chooseCertificate(const CertificateQuestion& question) = 0;
 

@@ -33,8 +33,9 @@ void raiseNextDialog() {
     });
 }
 
-// Ignores keys and clicks until the user has paused for a second. A web page can open the question for a
-// certificate at any time, and the answer signs: keys that were meant for another window must not answer it.
+// Ignores keys and clicks until the user has paused for a second. A web page can open the dialog for a
+// certificate at any time, even while the user types in another window. Without the pause, the keys for that
+// window could choose a certificate, and so sign.
 class Patience : public QObject {
 public:
     Patience() { qApp->installEventFilter(this); }

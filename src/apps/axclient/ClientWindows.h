@@ -15,8 +15,8 @@ class WindowedProgram;
 
 namespace quillmark::client {
 
-// The user's screen. The window library is started when the first window is needed, since most steps of the
-// program for consoles need none.
+// Shows messages and dialogs on the user's screen. Qt is started when the first window is needed, because
+// most steps of WynClientCmd need no window.
 class ClientWindows : public ClientUi {
 public:
     // Takes the same arguments as WindowedProgram.
@@ -36,7 +36,8 @@ private:
     std::unique_ptr<certui::WindowedProgram> program_;
 };
 
-// Shows a text of a stranger as it is, in a message box or, when it is long, in a window that scrolls.
+// Shows a text in a message box, or in a window that scrolls when the text is long. The text may come from a
+// stranger, so nothing in it counts as markup.
 void showText(QWidget* owner, const std::string& text, const QString& title);
 
 // Adds places to the text where a long word, such as the name of a host, may go on in the next line.

@@ -24,8 +24,8 @@ std::size_t endOfHost(const std::string& address) {
     return std::min(address.find_first_of("/?#\\", start), address.size());
 }
 
-// The question shows the user the host to which post() sends the request. Letters of other scripts are
-// escaped, because a host's name with such letters can look like the name of another host.
+// The dialog for the certificate shows the host to which post() sends the request. Non-ASCII letters are
+// shown in an encoded form, because a host's name with such letters can look like the name of another host.
 Prompt promptFor(const std::string& address) {
     const std::string host = address.substr(0, endOfHost(address));
     const std::string server = serverOf(host);

@@ -26,7 +26,7 @@ private:
     void showError(const std::string& step, int code);
     void showRefusal(const Exchange& exchange, int code, std::string_view reply);
 
-    // The steps of a signature. Each tells the user itself why it failed.
+    // The steps of a signature. Each step shows the user why it failed.
     int chooseCertificate(std::span<unsigned char> der);
     bool fetchTarget(std::span<const unsigned char> certificate);
     std::optional<std::string> sendSignature(

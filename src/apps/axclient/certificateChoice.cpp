@@ -1,5 +1,6 @@
-// The two dialogs to choose a certificate. The dialog that all programs share takes only a certificate with a
-// key. The clients' own one takes any certificate; without a key, signing fails later.
+// The user chooses a certificate in one of two dialogs. After certui::CCertSelectDialog, a certificate
+// without a key is refused. After CertSelectDialog, any certificate is taken, but signing fails later when
+// the certificate has no key.
 #include "apps/axclient/certificateChoice.h"
 
 #include <algorithm>

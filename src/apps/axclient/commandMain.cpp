@@ -1,4 +1,4 @@
-// WynClientCmd: the steps of signing in a browser one by one, on files.
+// WynClientCmd: runs a single step of signing for a web page, with files in place of the server's messages.
 #include <iostream>
 
 #include "apps/axclient/ClientWindows.h"

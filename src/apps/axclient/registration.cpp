@@ -25,8 +25,9 @@ std::string entryOf(const std::string& folder) {
 }
 
 // The program's path as the first word of Exec= in the desktop entry. The path stands in quotes only when it
-// needs them, because some programs that open links don't understand quotes. Each backslash that escapes a
-// character is written twice, because one of the two is lost when the file is read.
+// needs them, because some programs that open links don't understand quotes. Inside quotes, a backslash
+// stands in front of some characters. Each backslash is then written twice, because the desktop drops one of
+// the two when it reads the file.
 std::string commandWord(const std::string& path) {
     std::string word;
     bool needsQuotes = false;

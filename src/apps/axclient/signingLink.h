@@ -13,18 +13,19 @@ namespace quillmark::client {
 struct SigningLink {
     std::string server;     // address of the server's application
     std::string sessionId;  // the server knows the document by this text
-    std::string hash;       // the digest to sign, in hexadecimal digits; usually the server tells it later
-    std::array<unsigned char, 256> digest{};  // the bytes of `hash`
+    std::string hash;       // the digest to sign, in hexadecimal digits; empty when the server sends it later
+    std::array<unsigned char, 256> digest{};  // the bytes to sign, from `hash` or from the server
     int digestLength = 0;
     bool isDebug = false;  // shows every message
     bool isLocal = false;  // goes through all steps without a server
     bool wantsOwnDialog = false;
 };
 
-// The result has no values when the address isn't such a link.
+// When the address is no link for a signature, all members of the result have their default values.
 SigningLink readSigningLink(std::string_view address);
 
-// Returns the number of bytes; 0 when there are more than the buffer holds.
+// Stores the bytes for the hexadecimal digits in `bytes`. Returns the number of bytes, or 0 when they don't
+// fit.
 int hexToBytes(std::string_view digits, std::span<unsigned char> bytes);
 
 }  // namespace quillmark::client

@@ -16,7 +16,7 @@ CCertViewDialog::CCertViewDialog(const QString& details, QWidget* owner) : QDial
     lines->setObjectName(QStringLiteral("id1041"));
     lines->setAccessibleName(windowTitle());
     lines->setReadOnly(true);
-    // A cursor lets the keyboard move through the text, select and copy it.
+    // The user can also select and copy the text with the keyboard.
     lines->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
     lines->setTabChangesFocus(true);
     lines->setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);

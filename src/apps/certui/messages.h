@@ -4,8 +4,8 @@
 
 class QWidget;
 
-// Message boxes. Texts are shown as they are, never as markup; "\r\n" ends a line as "\n" does. A box without
-// a title of its own has the title of its owner's window.
+// Message boxes. Texts are shown as they are, never as markup. Both "\r\n" and "\n" end a line. When `title`
+// is empty, the box has the title of the owner's window, or the program's name when there is no owner.
 namespace quillmark::certui {
 
 void showMessage(QWidget* owner, const QString& text, const QString& title = {});

@@ -3,7 +3,8 @@
 #include <QString>
 #include <string_view>
 
-// The texts of windows: the program's own in two languages, and texts of strangers made fit to be shown.
+// Texts for windows: the program's own texts in two languages, and texts from strangers in a form that is
+// safe to show.
 namespace quillmark::certui {
 
 // Returns the text that is in the user's language.
@@ -14,7 +15,7 @@ QString text(std::u16string_view english, std::u16string_view japanese);
 // hold anything, even a megabyte of text.
 QString lineOf(const QString& foreign);
 
-// The text in the form that QWidget::setToolTip() needs to show it unchanged, not as markup.
+// The text of lineOf() as escaped HTML, because QWidget::setToolTip() may read a plain text as HTML.
 QString toolTipOf(const QString& foreign);
 
 // The end of a validity such as "20301231235959Z" as "12/31/2030Z", for Japanese users as "2030/12/31Z".

@@ -21,8 +21,8 @@ namespace {
 std::function<void()> whenUnreachable;
 QtMessageHandler usualHandler = nullptr;
 
-// Ends the program with a message when the display can't be reached. The window library would abort, which
-// looks like a crash.
+// Ends the program with a message when the display can't be reached. Without this function, Qt would abort,
+// which looks like a crash.
 void endWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& message) {
     if (type == QtFatalMsg) {
         whenUnreachable();

@@ -8,14 +8,14 @@
 
 namespace quillmark::certui {
 
-// The first steps of a program with windows: encoding, language and icon. The program's main() makes this
-// object and keeps it until the end. Qt gets only the first word of the command line, because Qt would take
+// Starts Qt, and sets the encoding, the language and the icon of a program with windows. The object must live
+// as long as the program has windows. Qt gets only the first word of the command line, because Qt would take
 // some of the other words for its own options.
 class WindowedProgram {
 public:
     // `words` are the arguments of main(), and `name` is the program's name in the desktop's menu. When the
     // display can't be reached, `unreachable` is called to tell the user. Without this function, a line is
-    // printed to the error output. The process then ends with exit code 1.
+    // printed to the error output. In both cases, the process ends with exit code 1.
     WindowedProgram(char** words, const QString& name, std::function<void()> unreachable = {});
 
 private:

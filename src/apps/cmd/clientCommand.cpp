@@ -1,5 +1,5 @@
-// Moves texts between files and the messages of a browser that signs. When several sub-commands are given,
-// only one runs: the one that clientCommand() looks for first.
+// The server's side of signing for a web page: reads a message from the user's computer, or makes the reply.
+// When several sub-commands are given, only one runs: the one that clientCommand() looks for first.
 #include <fstream>
 
 #include "apps/cmd/command.h"

@@ -12,8 +12,8 @@
 namespace quillmark::cmd {
 
 // The data that a command works with. A command returns -1 after it has printed an error or the usage. Any
-// other negative result is a WynErrCode, and the module holds the message for it. A result of 0 or above
-// decides the exit code.
+// other negative result is a WynErrCode, and the module holds the message for it. For clientCommand(), a
+// result of 0 or above is the exit code.
 struct Task {
     const PdfDigSigSub::WynModule& module;
     const CommandLine& options;
@@ -39,8 +39,8 @@ int checkTerminals(const Task& task, bool writesFile);
 // Makes the module hold the message for `code`, an error that the program itself has found. Returns `code`.
 int moduleError(const PdfDigSigSub::WynModule& module, int code);
 
-// The keys that open a protected input: the password of -passwd, and a certificate of the user's store by the
-// setting that -mycert names.
+// The keys that open a protected input: the password of -passwd, and the certificate in the setting that
+// -mycert names.
 class InputKeys {
 public:
     explicit InputKeys(const Task& task);  // warns when there is no such setting

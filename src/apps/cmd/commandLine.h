@@ -17,7 +17,7 @@ std::string toLowerCase(std::string text);
 template <typename Number = int>
 Number decimalNumber(std::string_view text);
 
-// The rules for which words begin an option, and what becomes of words without one.
+// Which words begin an option, and what happens when an option is repeated.
 enum class OptionRules {
     // "-" and a letter begin an option; "-1" and "-" are values. An option that is repeated has several
     // values.

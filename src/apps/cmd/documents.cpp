@@ -13,8 +13,8 @@ namespace quillmark::cmd {
 
 namespace {
 
-// Whether files can be made in the folder. root may write everywhere, but a folder whose mode forbids writing
-// to its owner counts as protected for root, too.
+// Whether files can be made in the folder. The system lets root write everywhere, so the folder's mode is
+// checked, too: the folder's owner must be allowed to write.
 bool isWritableFolder(const std::string& folder) {
     struct stat status {};
     return access(folder.c_str(), W_OK | X_OK) == 0 && stat(folder.c_str(), &status) == 0 &&

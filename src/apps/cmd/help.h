@@ -5,7 +5,7 @@
 
 namespace quillmark::cmd {
 
-// Prints a help screen. `command`, such as "-sinfo", stands in front of the screen's own words.
+// Prints a help screen. `command`, such as "-sinfo", is printed in front of Screen::command.
 void printScreen(const Screen& screen, Reporter& reporter, std::string_view command = {});
 
 // Prints the options for one kind of settings. The first letter of `value` chooses the kind. Returns false

@@ -8,7 +8,7 @@ namespace {
 
 using PdfDigSigSub::Text;
 
-// Sentences about documents, passwords and settings, or parts of them around a name.
+// Whole sentences, or the parts of a sentence before and behind a name.
 constexpr Text sentences[] = {
     {"The end of the file is missing: the document may have lost pages or parts of them.",
      "ファイルの末尾が欠けています。文書のページやその一部が失われている可能性があります。"},

@@ -10,8 +10,7 @@
 #include "apps/cmd/reporter.h"
 #include "signmodule/records/choices.h"
 
-// Functions that read the values of options. A word that an option doesn't know changes nothing, but is
-// warned about.
+// Functions that read the values of options. A word that an option doesn't know only causes a warning.
 namespace quillmark::cmd {
 
 // Splits the text at any of the separators; blanks and line ends around the words are removed. When the text
@@ -27,7 +26,7 @@ struct LeadingWord {
 LeadingWord splitLeadingWord(std::string_view text);
 
 // The text as a number. The result is empty when the text has anything besides the number, such as "300,5" or
-// "1O". `Number` is int or float.
+// "10pt". `Number` is int or float.
 template <typename Number = int>
 std::optional<Number> wholeNumber(std::string_view text);
 // The text as a whole number, which may have the prefixes of C: 10, 0x1f, 017, -1. It is cut to 32 bits. The
@@ -43,8 +42,8 @@ unsigned int flagsOf(const CommandLine& options, std::string_view name, std::str
 
 inline constexpr std::string_view blanksAndBars = " |";
 
-// Stores a path for the module, which wants UTF-16. A path that isn't UTF-8 is reported as a file that cannot
-// be opened.
+// Stores the path in UTF-16, as the module needs it. When the path isn't UTF-8, prints an error and returns
+// -1. Otherwise returns 0.
 int takePath(const std::string& path, PdfDigSigSub::WynWString& target, Reporter& reporter);
 
 }  // namespace quillmark::cmd

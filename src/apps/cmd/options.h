@@ -8,8 +8,8 @@
 #include "signmodule/records/choices.h"
 #include "signmodule/records/settingValues.h"
 
-// The options of the program, one row each. The program uses the rows to recognise and check the options, to
-// change the settings of a run, and to write its help.
+// The options of the program, as rows of tables. The program uses the rows to recognise and check the
+// options, to change the settings of a run, and to write its help.
 namespace quillmark::cmd {
 
 using PdfDigSigSub::Choice;

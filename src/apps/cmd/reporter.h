@@ -50,9 +50,9 @@ public:
 
     // Returns -1. `option`, unless empty, is shown behind the message.
     int printToolError(const ToolError& error, std::string_view option = {});
-    // Prints the module's message for its last operation. Behind it stands `knownReason` or, when that is
-    // empty, the module's own reason, if there is one. Returns 1. When `code` is -1 or above, prints nothing
-    // and returns 0.
+    // Prints the module's message for its last operation, and then the reason, if there is one. The reason is
+    // `knownReason`, or the module's own reason when `knownReason` is empty. Returns 1. When `code` is -1 or
+    // above, prints nothing and returns 0.
     int printModuleError(const PdfDigSigSub::WynModule& module, int code,
                          const std::string& knownReason = {});
     void printReason(std::string_view reason);

@@ -1,5 +1,5 @@
 // The steps of a run: parse the options, warn of unknown ones, load the settings, open the documents, run one
-// command, and only then hand out its output. exitCode() alone makes the exit code.
+// command, and only then hand out its output.
 #include "apps/cmd/run.h"
 
 #include <algorithm>
@@ -62,7 +62,8 @@ bool takesHelpFrom(std::span<const std::string>& arguments) {
     return asksForHelp;
 }
 
-// A command with options but without an operation is a mistake; a command alone asks for its usage.
+// Called when a command has only shown its usage. Returns true when this was a mistake: the user gave options
+// for signing or verifying, but no operation. A command without options just asks for its usage.
 bool lacksOperation(Command command, const CommandLine& options) {
     return (command == Command::sign || command == Command::verify) && options.size() > 1 &&
            !options.has("help");

@@ -13,8 +13,7 @@ struct Terminals {
     bool output = false;
 };
 
-// Runs the whole program: one command with these words of the command line, without the program's name.
-// Returns the exit code.
+// Runs the whole program. `arguments` is the command line without the program's name. Returns the exit code.
 int run(std::span<const std::string> arguments, std::istream& input, std::ostream& output,
         std::ostream& error, Terminals terminals = {});
 

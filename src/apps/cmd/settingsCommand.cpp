@@ -260,7 +260,8 @@ private:
         if (const int result = (module_.*operations_.setSelectName)(toWide(name).c_str()); result != 0) {
             return result;
         }
-        // Incomplete settings, such as new ones, are saved, too.
+        // save() also writes incomplete settings, such as new ones, but then returns an error above
+        // WYN_ERROR_SAVE_SETTINGS. Such an error doesn't matter here.
         const int result = module_.save();
         return result <= WYN_ERROR_SAVE_SETTINGS ? result : 0;
     }

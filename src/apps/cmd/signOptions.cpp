@@ -71,8 +71,9 @@ std::string digitsOf(std::string fingerPrint) {
     return toLowerCase(std::move(fingerPrint));
 }
 
-// Takes the bits of a PDF permission word that can be chosen. The error message doesn't show a text that is
-// no number, because the text may be the start of a password.
+// Reads permissions from a number with the bits of WynPermissions. All other bits of the number are ignored.
+// When the text is no number, the error message doesn't show the text, because it may be the start of a
+// password.
 int takePermissions(const std::string& text, int& permissions, const char* option, Reporter& reporter) {
     const std::optional<int> number = numberWithBase(text);
     if (!number) {
@@ -82,7 +83,7 @@ int takePermissions(const std::string& text, int& permissions, const char* optio
     return 0;
 }
 
-// Takes the signer that the options name. An option without a name is an error: otherwise the signer of the
+// Takes the signer that the options name. An option without a value is an error: otherwise the signer of the
 // settings would sign.
 int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& reporter) {
     std::string value;
@@ -176,8 +177,8 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
         if (!option.isStrict || !options.get(std::string(option.name), value)) {
             continue;
         }
-        // Options that take several words choose the checks of a certificate. The check "date" doesn't exist
-        // for a signer: this word only causes a warning.
+        // Only -sign-flag and -vrfy-flag take several words: the checks of a certificate. -sign-flag doesn't
+        // have the check "date", but this word only causes a warning later.
         const auto words = option.takesSeveral ? splitWords(value, blanksAndBars) : std::vector{value};
         const auto choices =
             option.takesSeveral ? std::span<const Choice>(certificateChecks) : option.choices;

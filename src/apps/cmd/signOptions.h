@@ -7,15 +7,15 @@
 #include "apps/cmd/commandLine.h"
 #include "apps/cmd/reporter.h"
 
-// The settings for a signature: those of the user, in which options of the command line replace single values
-// for this run.
+// The settings for a signature. They are loaded from the user's settings, and options of the command line
+// then replace single values for this run.
 namespace quillmark::cmd {
 
 struct SignSettings {
     PdfDigSigSub::WynSignInfo sign;
     PdfDigSigSub::WynCertInfo certificate;
     PdfDigSigSub::WynOutputInfo output;
-    unsigned int flags = 0;  // WynVerifyFlags for the signer
+    unsigned int flags = 0;  // WynVerifyFlags for checking the signer's certificate
 };
 
 // Loads the settings named by -si, -ci and -oi, or the user's default ones. Returns -1 after it has printed
@@ -31,8 +31,9 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
 
-// Checks that the options name one signer at most. Two signers are an error. An empty name behind -ci is an
-// error, too, unless another option names the signer.
+// Checks that the options name at most one signer. When -ci has no value, another option must name the
+// signer. `areRecipientsNamed` is true when -finger-print names those who may open the document, and not only
+// the signer. Returns -1 after it has printed an error, otherwise 0.
 int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter);
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);
@@ -40,8 +41,8 @@ void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& option
 // has the wrong number of words or a word in place of a number.
 std::vector<PdfDigSigSub::WynSigField> buildSigFields(const PdfDigSigSub::WynSignInfo& info,
                                                       const CommandLine& options);
-// The next three functions return -1 after they have printed an error, otherwise 0. takeCertificate() takes
-// the file of -x509-file.
+// The next three functions return -1 after they have printed an error, otherwise 0. takeCertificate() reads
+// the certificate from the file of -x509-file.
 int takeCertificate(PdfDigSigSub::WynCertDefine& certificate, const CommandLine& options, Reporter& reporter);
 int applyCertOptions(PdfDigSigSub::WynCertInfo& info, const CommandLine& options, Reporter& reporter);
 int applyOutputOptions(PdfDigSigSub::WynOutputInfo& info, const CommandLine& options, Reporter& reporter);

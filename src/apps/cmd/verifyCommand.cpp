@@ -1,5 +1,5 @@
-// The sub-commands are the rows of a table; the first row whose option is given runs. The verdicts are lines
-// of the report, not results: finding a bad signature is a successful verification.
+// The sub-commands are the rows of a table. The first row whose option is given runs. A verification that
+// finds a bad signature has succeeded: the report tells what is wrong, and the exit code is 0.
 #include <algorithm>
 #include <optional>
 
@@ -144,8 +144,8 @@ const Verification::SubCommand Verification::subCommands[] = {
     {"clear", &Verification::clearSignature, true, true},
 };
 
-// Writes to the standard output, which scripts read, and also to the file of -out when the command makes no
-// document: an empty file there would look as if nothing were wrong.
+// Writes a part of the report to standard output, which scripts read. When -out names a regular file, the
+// report is also written there, because an empty file would look as if nothing were wrong.
 void Verification::print(const std::string& text) {
     if (WatchedFile::isBroken(input_)) {
         return;  // a report would blame the document for a broken disk

@@ -10,13 +10,13 @@ class QLineEdit;
 
 namespace quillmark::setting {
 
-// The numbers that the dialog proposes; kept from one certificate to the next while the program runs.
+// The numbers that the dialog proposes. Until the program ends, it remembers them for the next certificate.
 struct CertificateProposal {
     int serial = 1;
     int days = 365;
 };
 
-// Asks for the data of a new certificate that is signed by itself.
+// Asks for the data of a new self-signed certificate.
 class CCertGenerateDialog : public QDialog {
 public:
     CCertGenerateDialog(const CertificateProposal& proposal, QWidget* owner);

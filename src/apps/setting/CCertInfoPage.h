@@ -33,11 +33,11 @@ private:
     bool isFileShown() const;
     void showGraphic();
     void chooseGraphicFile();
-    // Called when the user pressed one of the three buttons.
+    // Called when the user has clicked one of the three radio buttons.
     void changeGraphic();
 
-    // The setting's certificate from the store; empty when the store doesn't have it with a key that can
-    // sign.
+    // The setting's certificate, as found in the personal store. The certificate may lack a key. Empty when
+    // the store doesn't have the certificate, or when the setting names a file.
     QMPlexaCP::QmCertInfo certificate_;
     CertificateProposal proposal_;
 

@@ -54,7 +54,8 @@ std::optional<WynWString> changedPassword(const QCheckBox& box, const QLineEdit&
     if (!box.isChecked()) {
         return old.empty() ? std::nullopt : std::optional<WynWString>(WynWString());
     }
-    // The user may have switched the box off and on again: the field then still has the password.
+    // When the box is off, the stored password becomes empty, but the field keeps its text. When the user
+    // switches the box on again, this text is stored again.
     return field.isModified() || old.empty() ? std::optional(toWide(field.text())) : std::nullopt;
 }
 

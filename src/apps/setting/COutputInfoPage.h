@@ -10,8 +10,8 @@ class QRadioButton;
 
 namespace quillmark::setting {
 
-// The page for how the written document is protected: by passwords, or for the certificates of those who may
-// read it.
+// The page for how a document is written: whether passwords or certificates protect it, and whether it is
+// optimised for the web.
 class COutputInfoPage : public NamedPage<PdfDigSigSub::WynOutputInfo> {
 public:
     COutputInfoPage(PdfDigSigSub::WynModuleImpl& module, int position);

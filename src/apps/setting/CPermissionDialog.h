@@ -10,7 +10,8 @@ namespace quillmark::setting {
 
 // The rights of those who read a document.
 struct Permissions {
-    // Whether this recipient may do less than everything. No value when the permissions belong to a password.
+    // False when the recipient may do everything, whatever `bits` says. No value when the permissions belong
+    // to a password.
     std::optional<bool> isRestricted;
     int bits;  // PdfDigSigSub::WynPermissions
 };

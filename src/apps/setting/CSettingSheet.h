@@ -31,8 +31,8 @@ private:
     std::vector<SettingPage*> pages_;
 };
 
-// Shows the sheet, owned by the window that the options name. Returns the program's exit code: 0 when the
-// settings were saved, otherwise 1.
+// Shows the settings. When the options name the window of another program, the settings stay in front of that
+// window. Returns the program's exit code: 0 when the settings were saved, otherwise 1.
 int runSheet(const StartOptions& options);
 
 }  // namespace quillmark::setting

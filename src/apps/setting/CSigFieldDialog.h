@@ -9,8 +9,8 @@ class QLineEdit;
 
 namespace quillmark::setting {
 
-// The dialog for the field that is signed, or made for the signature. OK changes the field that the dialog
-// was given.
+// Asks for the name and the place of the signature field. OK stores them in the field that the dialog was
+// given.
 class CSigFieldDialog : public QDialog {
 public:
     // `hasPlace` says whether the signature has a place on the page. Only then can the user change the place.

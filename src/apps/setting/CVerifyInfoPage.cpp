@@ -9,8 +9,8 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// A click on the second box of each group checks and enables the third and fourth, or clears and disables
-// them.
+// When the user checks the second box of a group, the third and fourth boxes are checked and enabled, too.
+// When the user clears the second box, the third and fourth boxes are cleared and disabled.
 constexpr BitBox signBoxes[] = {
     {"signTrust", WYN_VERIFY_TRUST, u"&Confirm Trusted Root Certificate",
      u"信頼されたルート証明書を確認する(&C)"},

@@ -5,13 +5,15 @@
 
 namespace quillmark::setting {
 
-// The small picture of what a visible signature shows: a picture file, or some words in place of it.
+// A small preview of the picture in a visible signature. When there is no picture to show, the view shows
+// words.
 class ImprintView : public QWidget {
 public:
     explicit ImprintView(QWidget* parent = nullptr);
 
     void showNothing();  // nothing is chosen
-    // Shows a PDF file, a picture, or that the file can't be read.
+    // Shows the picture in the file. For a PDF file, and for a file that can't be opened, shows words
+    // instead.
     void showFile(const QString& path);
 
 private:
@@ -22,7 +24,7 @@ private:
     QString words_;
     QColor paper_;
     QColor ink_;
-    QImage picture_;  // may be null: then only the paper is drawn
+    QImage picture_;  // null when words are shown, or when the file has no usable picture
 };
 
 // Looks only at the end of the file's name, not at the file.

@@ -4,7 +4,7 @@
 
 namespace quillmark::setting {
 
-// Shows the user that the program works, until the end of the scope.
+// Shows the waiting cursor until the end of the scope.
 class BusyCursor {
 public:
     BusyCursor() { QGuiApplication::setOverrideCursor(Qt::WaitCursor); }

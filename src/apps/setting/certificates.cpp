@@ -15,8 +15,8 @@ using certui::text;
 
 namespace {
 
-// The name of the authority at which the chain of the certificate breaks off, because the store has no usable
-// certificate for it. Empty when the chain ends at a root.
+// When the certificate's chain is incomplete, returns the name of the authority whose certificate is missing.
+// Otherwise returns an empty text.
 QString missingAuthority(const QmCertInfo& certificate) {
     QmCertInfos found;
     certificate.checkChain(found, {}, false, nullptr, nullptr, nullptr, 0, 0);
