@@ -16,7 +16,7 @@ struct SigningLink {
     std::string hash;       // the digest to sign, in hexadecimal digits; empty when the server sends it later
     std::array<unsigned char, 256> digest{};  // the bytes to sign, from `hash` or from the server
     int digestLength = 0;
-    bool isDebug = false;  // shows every message
+    bool isDebug = false;  // shows the user each message to and from the server
     bool isLocal = false;  // goes through all steps without a server
     bool wantsOwnDialog = false;
 };

@@ -33,7 +33,8 @@ std::optional<Number> wholeNumber(std::string_view text);
 // result is empty when the text has anything besides the number.
 std::optional<int> numberWithBase(const std::string& text);
 
-// Sets the target when the option is given and its value is one of the words.
+// Sets `target` to the number of the word that is the option's value. When the option isn't given, or when
+// the word is unknown, `target` stays as it is.
 void choose(const CommandLine& options, std::string_view name, std::span<const PdfDigSigSub::Choice> words,
             int& target, Reporter& reporter);
 // The bits of all words in the option's value. When a word stands for 0, the whole result is 0.

@@ -322,7 +322,8 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
         info.setUserPasswd(toWynWString(password));
     }
     if (const LeadingWord value = splitLeadingWord(options.get("owner-passwd")); !value.rest.empty()) {
-        // A hexadecimal number alone is an error: it is a permission word, and the password is missing.
+        // A hexadecimal number alone is an error: the number stands for the permissions, and the password is
+        // missing.
         if (value.word.empty() && value.rest.starts_with("0x") && numberWithBase(value.rest)) {
             return reporter.printToolError(wrongValue, "owner-passwd");
         }

@@ -10,7 +10,8 @@ class QLineEdit;
 
 namespace quillmark::setting {
 
-// The numbers that the dialog proposes. Until the program ends, it remembers them for the next certificate.
+// The numbers that the dialog proposes. WynSetting remembers these numbers for the next certificate until the
+// program ends.
 struct CertificateProposal {
     int serial = 1;
     int days = 365;

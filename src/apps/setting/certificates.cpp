@@ -15,8 +15,8 @@ using certui::text;
 
 namespace {
 
-// When the certificate's chain is incomplete, returns the name of the authority whose certificate is missing.
-// Otherwise returns an empty text.
+// When the certificate's chain is incomplete, returns the name of the authority whose certificate is missing
+// or can't be used. Otherwise returns an empty text.
 QString missingAuthority(const QmCertInfo& certificate) {
     QmCertInfos found;
     certificate.checkChain(found, {}, false, nullptr, nullptr, nullptr, 0, 0);
