@@ -5,7 +5,7 @@
 
 #include "cmaps/cmapRecords.h"
 
-// The ranges of all CMaps, one CMap after the other. Those of each CMap are in ascending order.
+// The ranges of all CMaps, one CMap after the other. The ranges of each CMap are in ascending order.
 asm(".pushsection .rodata\n"
     ".balign 4\n"
     ".hidden cmapRanges\n"

@@ -13,9 +13,10 @@ class QLabel;
 class QLineEdit;
 class QPushButton;
 
-// The controls of pages and dialogs. Each has a name, by which enable(), orderByTab() and tests find it. A
-// value that is shown and taken back stays as it was unless the user changes it, even when the control can't
-// show it exactly.
+// The controls of pages and dialogs. The controls that users operate have names, by which enable(),
+// orderByTab() and tests find them. A show...() function puts a value into a control, and a take...()
+// function reads the value back. A value that the user didn't change stays as it was, even when the control
+// can't show the value exactly.
 namespace quillmark::setting {
 
 QString toQString(const PdfDigSigSub::WynWString& text);
@@ -37,8 +38,8 @@ struct Choice {
 
 QComboBox* makeChoices(const char* name, std::span<const Choice> choices);
 void addChoices(QComboBox& box, std::span<const Choice> choices);
-// Shows a value. A value without an entry is shown as a number, and takeChoice() then returns the stored
-// value.
+// Shows the entry for a value. A value without an entry is shown as a number, and takeChoice() then returns
+// its argument `stored`.
 void showChoice(QComboBox& box, int value);
 void showNoChoice(QComboBox& box, int number);
 int takeChoice(const QComboBox& box, int stored);
@@ -67,8 +68,8 @@ QLabel* makeLabel(const QString& text);
 // A remark that is as wide as the window allows.
 QLabel* makeNote(std::u16string_view english, std::u16string_view japanese);
 
-// Rows of a label and its fields, the first of which takes the free width. The underlined letter of the label
-// leads to the first field.
+// A grid of controls. addFields() adds a row with a label and its fields. The first field takes the free
+// width, and the underlined letter of the label is the keyboard shortcut to this field.
 class Form : public QGridLayout {
 public:
     explicit Form(QWidget* parent = nullptr) : QGridLayout(parent) { setColumnStretch(1, 1); }

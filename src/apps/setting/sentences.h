@@ -6,7 +6,7 @@ class QWidget;
 
 namespace quillmark::setting {
 
-// Sentences that several windows use. The program's documentation uses these numbers for the sentences.
+// Sentences that several windows use.
 enum Sentence {
     SETTINGS_TITLE = 102,
     ASK_CLEAR_CACHE = 103,

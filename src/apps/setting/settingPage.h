@@ -14,8 +14,8 @@
 
 namespace quillmark::setting {
 
-// A page of the sheet. It reads its settings when it is first seen; a page that nobody opened changes
-// nothing.
+// A page of the settings window. The page reads its settings when it is first shown. A page that was never
+// shown changes nothing.
 class SettingPage : public QWidget {
 public:
     // Hands the module the values that the page shows.

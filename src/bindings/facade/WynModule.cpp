@@ -33,11 +33,11 @@ constexpr WynErrCode notInitialized = WYN_ERROR_NOT_INITIALIZED;
 
 // The result of an operation when there is no module.
 template <typename Result>
-constexpr Result withoutModule = Result(1);  // the number for an error in all kinds of verdicts
+constexpr Result withoutModule = Result(1);  // WYN_VERIFY_ERROR or WYN_CERT_ERROR
 template <>
 constexpr WynErrCode withoutModule<WynErrCode> = notInitialized;
 
-// inspect() runs an operation that reads a document, write() one that also writes a document.
+// inspect() runs an operation that only reads. write() runs an operation that also writes a document.
 template <typename Result, typename... Parameters, typename... Arguments>
 Result inspect(const WynModuleLxNN* module,
                Result (WynModuleLxNN::*operation)(LxNNStreamIO*, Parameters...) const, std::istream& input,
@@ -52,8 +52,8 @@ Result inspect(const WynModuleLxNN* module,
 template <typename Operation, typename... Arguments>
 WynErrCode write(const WynModuleLxNN* module, Operation operation, std::istream& input, std::ostream& output,
                  Arguments&&... arguments) {
-    // When input and output are the same stream, nothing is written: the result would be mixed with the
-    // document.
+    // When input and output are the same stream, the operation fails and writes nothing. Otherwise the result
+    // would be mixed with the document.
     std::ostream nowhere(nullptr);
     LxCPPStreamIO callback(input.rdbuf() == output.rdbuf() ? nowhere : output);
     const WynErrCode result =

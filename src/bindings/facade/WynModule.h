@@ -16,8 +16,8 @@ namespace PdfDigSig {
 //
 // Inputs are read from the beginning to the end, whatever their position, and must be seekable and smaller
 // than 2 GB. Streams that fail or throw make the operation fail; nothing is thrown. When there was no memory
-// for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED. One module serves one
-// thread.
+// for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED. Threads must not share a
+// module.
 class WYNMODULE10H_EXPORT WynModule {
 public:
     WynModule();

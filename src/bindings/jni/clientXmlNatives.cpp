@@ -7,7 +7,8 @@ using namespace quillmark::jni;
 
 namespace {
 
-// Calls the work with the module's object and the streams, and returns its result: a text or a number.
+// Calls `work` with the native object and the streams, and returns the text or number that `work` returns.
+// When `work` returns a number of 0 or above but the output fails, returns WYN_ERROR_OUTPUT_DATA.
 template <typename Work>
 auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Work work) {
     return guarded(env, [&] {

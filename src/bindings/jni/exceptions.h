@@ -5,8 +5,9 @@
 #include <type_traits>
 #include <utility>
 
-// How the native methods fail: by a WynModuleException in Java. The result of an operation on a document is
-// returned as a number instead.
+// The exceptions of the native methods. A native method throws a WynModuleException in Java when it can't
+// reach the module or when an argument is wrong. When an operation on a document fails, the native method
+// throws no exception; most methods then return the error code.
 namespace quillmark::jni {
 
 // The codes of the exceptions that the native methods throw.
@@ -17,12 +18,13 @@ enum BindingError : jint {
     noTextMade = -2004,
 };
 
-// The English text of a code. The list has only the codes that native methods throw or have thrown: for the
-// results of the module's operations, programs ask WynModule.getErrorMessage().
+// Returns the English text for an exception with this code, or "Unknown Error Code." when there is none. This
+// function isn't for the results of the module's operations: WynModule.getErrorMessage() has their texts.
 const char* bindingMessage(jint code);
 
-// Leaves a WynModuleException pending, or the virtual machine's own error when one is pending already.
-// Without a message the exception has the text of its code.
+// Throws a WynModuleException in Java, unless another Java exception is already pending. Without `message`
+// the exception has the text of its code. This function returns to its caller, which has to end the native
+// method.
 void throwModuleException(JNIEnv* env, jint code, const char* message = nullptr);
 
 // Thrown in C++ to end a native method when a Java exception is pending.

@@ -46,15 +46,16 @@ std::shared_ptr<typename Stored<Native>::type> newNative() noexcept {
     }
 }
 
-// Gives the Java object another native object, or none, and returns the one that it had.
+// Replaces the native object of a Java object by `native`, which may be null. Returns the previous native
+// object, or null when there was none.
 std::shared_ptr<void> exchangeNative(JNIEnv* env, jobject object, std::shared_ptr<void> native);
 
 // The native object of a Java object, never null: throws PendingException when the Java object is null or
 // closed.
 std::shared_ptr<void> getNativeObject(JNIEnv* env, jobject object);
 
-// The native object of a Java object. The caller holds it, since a Java stream or another thread may close
-// the Java object meanwhile.
+// Like getNativeObject(), but with the type of the native object. The caller must keep the returned pointer
+// as long as it uses the object, because a Java stream or another thread may close the Java object meanwhile.
 template <typename Native>
 std::shared_ptr<Native> nativeOf(JNIEnv* env, jobject object) {
     return std::static_pointer_cast<typename Stored<Native>::type>(getNativeObject(env, object));
@@ -66,7 +67,7 @@ std::shared_ptr<Native> optionalNative(JNIEnv* env, jobject object) {
     return object ? nativeOf<Native>(env, object) : nullptr;
 }
 
-// A new Java object of the class. Throws PendingException.
+// Makes a Java object of the class. Throws PendingException when that fails.
 jobject newJavaObject(JNIEnv* env, const char* classPath);
 
 // The Java class of a value.
@@ -92,7 +93,7 @@ inline constexpr const char* javaClass<Rectangle> = "quillmark/wynmodule/WynRect
 template <>
 inline constexpr const char* javaClass<PdfDigSigSub::WynCertNames> = "quillmark/wynmodule/WynCertNames";
 
-// A new Java object with a copy of the value, which replaces the native object that the constructor made.
+// Makes a Java object whose native object is a copy of `value`.
 template <typename Native>
 jobject wrap(JNIEnv* env, const Native& value) {
     static_assert(javaClass<Native> != nullptr);

@@ -6,10 +6,10 @@
 
 namespace quillmark::jni {
 
-// A java.io.InputStream and a java.io.OutputStream for the module, during one native call. An exception that
-// they throw is cleared and becomes a failure of the operation. The stream isn't used any more after a
-// failure, so that no document with a gap is made. A null input is empty. A null output drops everything, as
-// WynClientXml needs it.
+// Lets the module use a java.io.InputStream and a java.io.OutputStream during one native call. When one of
+// the streams throws an exception, the exception is cleared and the operation fails. The stream that failed
+// isn't used any more, so that no document with a gap is made. A null input counts as an empty stream. With a
+// null output, everything that is written is lost.
 class LxJavaStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     LxJavaStreamIO(JNIEnv* env, jobject input, jobject output);
@@ -21,7 +21,7 @@ public:
     bool isWritable() override { return output_ != nullptr; }
     int read(char* buffer, int size) override;
     int write(const char* data, int size) override;
-    // Makes the output pass on the bytes that it keeps. False when this or an earlier write failed.
+    // Flushes the Java output stream. Returns false when this or an earlier write failed.
     [[nodiscard]] bool finish();
 
 private:
@@ -35,8 +35,8 @@ private:
     jmethodID read_ = nullptr;
     jmethodID write_ = nullptr;
     jmethodID flush_ = nullptr;
-    // The array for reading, which is used again. Each write needs a new array, because the Java stream may
-    // keep it.
+    // The array that all reads use. Each write needs a new array, because the Java stream may keep the array
+    // that it gets.
     jbyteArray block_ = nullptr;
     int blockSize_ = 0;
     bool inputBroken_ = false;

@@ -47,8 +47,8 @@ jint writeDocument(JNIEnv* env, jobject object, jobject input, jobject output, j
     return onDocument(env, object, input, output, password, key, work);
 }
 
-// inspect() runs an operation that reads a document, extract() one that also writes. `numbers` are the
-// operation's own arguments.
+// inspect() runs an operation that only reads a document. extract() runs an operation that also writes.
+// `numbers` are the operation's own arguments.
 template <typename Operation, typename... Numbers>
 jint inspect(JNIEnv* env, jobject object, jobject input, jstring password, jobject key, Operation operation,
              Numbers... numbers) {
@@ -87,8 +87,8 @@ jint alternativeNames(JNIEnv* env, jobject object, jobject input, jobject names,
     });
 }
 
-// A Java object for a value of the settings. A failure throws no exception: programs ask getErrorMessage()
-// why the operation failed.
+// Returns a Java object with a value from the settings. When the operation fails, the object has default
+// values and no exception is thrown: programs ask getErrorMessage() why the operation failed.
 template <typename Value>
 jobject setting(JNIEnv* env, jobject object, WynErrCode (WynModule::*operation)(Value&) const) {
     return guarded(env, [&] {

@@ -31,7 +31,8 @@
         intProperty(env, object, value, IntProperty::Class##Name, false);               \
     }
 
-// A value inside another one: the getter returns a copy, the setter takes one.
+// A property that is an object itself. The getter returns a copy of the object, and the setter stores a copy
+// of its argument.
 #define QUILLMARK_VALUE(Class, Name, member, Value)                                                 \
     jobject QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {                      \
         return guarded(env, [&] { return wrap(env, nativeOf<Class>(env, object)->member); });       \

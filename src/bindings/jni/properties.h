@@ -2,8 +2,8 @@
 
 #include <jni.h>
 
-// The properties of the binding's classes that are plain texts and numbers, each with a place in a table.
-// Their native methods, named get... and set..., are one call each.
+// The properties of the binding's classes that are plain texts or numbers. Their native methods get...() and
+// set...() only call stringProperty() or intProperty().
 namespace quillmark::jni {
 
 enum class TextProperty {

@@ -3,8 +3,10 @@
 //     generateCmaps <folder of CMap files> <C++ header> <file of ranges> <copyright notices>
 //
 // 1. The CMap files are read, each once.
-// 2. Each name gets a record in every group that has it; the records of a name share its ranges.
-// 3. The header gets the names and records, the second file the ranges as the library has them in memory.
+// 2. Each name gets a record for every group that has the name. A group is a generation of the CMaps. The
+//    records of a name share its ranges, except where an older generation has fewer ranges.
+// 3. The names and records are written to the header. The ranges are written to the second file, in the form
+//    that they have in memory.
 
 #include <algorithm>
 #include <charconv>
@@ -254,14 +256,15 @@ std::map<std::string, Cmap> readCmaps(const std::string& folder) {
             throw std::runtime_error(folder + " has no CMap " + each.name);
         }
     }
-    // Identity-V doesn't add to Identity-H, but has all of its ranges itself.
+    // Identity-V gets a copy of the ranges of Identity-H, and no parent.
     Cmap& vertical = result.at("Identity-V");
     vertical.ranges = result.at("Identity-H").ranges;
     vertical.parent.clear();
     return result;
 }
 
-// The first generation has only the characters up to Supplement 2, which ends with this CID.
+// In the first generation, UniJIS-UCS2-H has only the characters up to Supplement 2 of the Japanese
+// collection. This is the last CID of that supplement.
 constexpr int lastCidOfSupplement2 = 8719;
 
 Cmap olderJapanese(Cmap cmap) {

@@ -27,7 +27,6 @@ LxCStr::LxCStr(const char* bytes) : bytes_(bytes ? bytes : ""), encoding_(quillm
 }
 
 const std::string& LxCStr::getCString(const char* encoding) const {
-    // A bogus text ("no text") equals only another bogus text.
     return encoding_ == resolve(encoding) && snapshot_ == *this ? bytes_ : convert(encoding);
 }
 

@@ -39,7 +39,7 @@ public:
     const icu::UnicodeString& getSource() const { return source_; }
     void setSource(const icu::UnicodeString& source) { source_ = source; }
 
-    // Throws a copy, unless this is no error or a warning.
+    // Throws a copy of this error. Does nothing for a warning, or when the code is 0.
     void throwFatalError() const;
 
 private:

@@ -1,7 +1,8 @@
 #pragma once
 
-// Defines the type id of a class below LxObjectBase; write it as the first line of the class's public part.
-// `Base` is the class whose ids isA() also accepts, which is not always the class that it derives from.
+// Defines the type id of a class that is derived from LxObjectBase. Write this macro as the first line of the
+// class's public part. isA() also accepts the ids that `Base` accepts. `Base` is not always the class that
+// `Class` is derived from.
 #define TRELCOMMON_TYPE(Class, Base, id)              \
     static unsigned getStaticTypeID() {               \
         return id;                                    \

@@ -140,8 +140,8 @@ LxNode* AttrNodeMap::setNamedItem(LxNode* node) {
 
 LxNode* AttrNodeMap::setNamedItemNS(LxNode* node) {
     check(node, setNamedItemNSSource);
-    // The meaning of a prefix depends on the element around it: the attribute gets its new owner while its
-    // namespace is looked up.
+    // The namespace of a prefix depends on the element that has the attribute. So the attribute gets its new
+    // owner for a moment, while the namespace is looked up.
     node->parent_ = owner_;
     const LxName namespaceUri = node->getNamespaceUri();
     node->parent_ = nullptr;

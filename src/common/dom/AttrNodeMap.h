@@ -38,7 +38,8 @@ public:
     void forgetOwner() { owner_ = nullptr; }  // a map that outlives its element is empty
     bool contains(const LxNode* attribute) const;
     void add(LxNode* attribute);  // checks nothing
-    // Returns null when the attribute isn't here. Otherwise the caller has to release the attribute.
+    // Returns the attribute, which the caller then has to release. Returns null when the element doesn't have
+    // the attribute.
     LxNode* remove(LxNode* attribute);
 
 private:

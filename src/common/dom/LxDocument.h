@@ -15,12 +15,12 @@ namespace TrelCommon {
 // The root of a tree. It makes the nodes of the tree, and must outlive them all. A document usually loads its
 // XML completely. In pull mode, it loads only as much as the program asks for. The program can then remove
 // the nodes that it has processed, so that even a very long document needs little memory. Comments,
-// instructions and the DTD don't become nodes. A document can save the whole tree at once, or one element
-// after the other.
+// processing instructions and the DTD of the loaded XML don't become nodes. A document can save the whole
+// tree at once, or one element after the other.
 //
-// A document may name other files whose text belongs into it. Only files in and below the document's own
-// folder are opened; getParser()->setFeature(LxXmlParser::IGNORE_EXTERNAL_DTD, ...) opens all of them or
-// none.
+// The XML may name other files whose text belongs into it. By default, the parser opens such a file only when
+// the file is in or below the document's own folder. LxXmlParser::IGNORE_EXTERNAL_DTD tells how to change
+// this.
 class TRELCOMMON_EXPORT LxDocument : public LxNode {
 public:
     TRELCOMMON_TYPE(LxDocument, LxNode, 0xF6B431AF)
@@ -34,8 +34,9 @@ public:
 
     virtual LxElement* getDocumentElement() const;  // null when there is none
 
-    // A new node has no parent. Derived classes may make nodes of their own. When createElement...() returns
-    // null, the element is left out of the document with all that it contains.
+    // A new node has no parent. Derived classes may override these functions to make nodes of their own
+    // classes. A document that is being loaded calls createElementNS() for each element. When the result is
+    // null, the element is left out with all that it contains.
     virtual LxPtr<LxElement> createElement(LxName qualifiedName);
     virtual LxPtr<LxElement> createElementNS(LxName namespaceUri, LxName prefix, LxName localName);
     virtual LxPtr<LxElement> createElementNS(LxName namespaceUri, LxName qualifiedName);
@@ -118,8 +119,9 @@ private:
 
     LxLock loaderLock_;
     std::atomic<bool> isPulling_ = false;
-    // The nodes whose children are being loaded, the outermost first. They are held, because the consumer may
-    // remove them from the tree. Null stands for the document, which must not hold itself.
+    // The nodes whose children are being loaded, the outermost first. The list holds references to the nodes,
+    // because the program may remove them from the tree. Null stands for the document, which must not hold a
+    // reference to itself.
     std::vector<LxPtr<LxNode>> openNodes_;
     LxPtr<LxNode> lastLoaded_;
     LxNode* lastLoadingNode_ = nullptr;

@@ -29,7 +29,8 @@ LxPtr<LxAttr> takeAttribute(LxNode* node) {
     return asAttribute(node);
 }
 
-// Makes a new element like this one, with copies of its attributes but without its children.
+// Copies an element with its attributes, but without its children. The copy gets the namespace
+// `namespaceUri`. Returns null when the document makes no such element.
 LxPtr<LxNode> copyElement(const LxElement& element, LxName namespaceUri) {
     LxPtr<LxElement> copy = element.LxNode::getOwnerDocument()->createElementNS(
         namespaceUri, element.getPrefix(), element.getLocalName());

@@ -22,7 +22,7 @@ public:
     bool hasAttributes() const override;
     LxPtr<LxNode> cloneNode(bool deep) const override;
 
-    virtual LxValue getAttribute(LxName name) const;  // no value when there is none
+    virtual LxValue getAttribute(LxName name) const;  // LxValue() when there is no such attribute
     virtual LxValue getAttributeNS(LxName namespaceUri, LxName localName) const;
     virtual void setAttribute(LxName name, const LxValue& value);
     virtual void setAttributeNS(LxName namespaceUri, LxName prefix, LxName localName, const LxValue& value);
@@ -31,9 +31,9 @@ public:
     virtual void removeAttributeNS(LxName namespaceUri, LxName localName);
     virtual LxAttr* getAttributeNode(LxName name) const;
     virtual LxAttr* getAttributeNodeNS(LxName namespaceUri, LxName localName) const;
-    virtual LxPtr<LxAttr> setAttributeNode(LxAttr* attr);  // returns the attribute that it replaces
+    virtual LxPtr<LxAttr> setAttributeNode(LxAttr* attr);  // returns the replaced attribute, or null
     virtual LxPtr<LxAttr> setAttributeNodeNS(LxAttr* attr);
-    virtual LxPtr<LxAttr> removeAttributeNode(LxAttr* attr);  // null when it isn't here
+    virtual LxPtr<LxAttr> removeAttributeNode(LxAttr* attr);  // null when the element doesn't have `attr`
     virtual bool hasAttribute(LxName name) const;
     virtual bool hasAttributeNS(LxName namespaceUri, LxName localName) const;
     virtual void setAttributeEx(LxName namespaceUri, LxName prefix, LxName localName,

@@ -30,8 +30,8 @@ enum Source {
     throwLibError(code, sourceId, argument, LxEmptyString::EMPTY_VALUE);
 }
 
-// Whether an element owns the attribute. An attribute can also be a child like any other node; both have the
-// same link to the node above them.
+// Whether the node is an attribute that belongs to an element. An attribute can also be a child of a node,
+// and its parent_ doesn't tell these two cases apart.
 bool isOwnedAttribute(const LxNode* node) {
     const LxNode* const owner =
         node->getNodeType() == LxNode::ATTRIBUTE_NODE ? node->getParentNodeFast() : nullptr;
@@ -110,7 +110,7 @@ void LxNode::checkNewChild(const LxNode* newChild, int sourceId) const {
         refuse(2056, sourceId, u"newChild");
     }
     // A node must not become a child of itself or of a node below it. The search for this mistake goes up to
-    // the root, so it is left out for a new child that has no nodes below it, as most have none.
+    // the root. Most new children have no nodes below them, and need no search.
     bool& attributesHaveChildren = ownerDocument_->attributesHaveChildren_;
     attributesHaveChildren = attributesHaveChildren || getNodeType() == ATTRIBUTE_NODE;
     const bool hasNodesBelow = newChild == this || newChild->lastChild_ || attributesHaveChildren;
@@ -212,8 +212,8 @@ LxPtr<LxNode> LxNode::removeChild(LxNode* oldChild) {
     return unlink(oldChild);
 }
 
-// While a document is loaded on demand, its loader may be adding nodes for another thread. At all other times
-// the lock is null.
+// While a document is loaded in pull mode, another thread may be adding nodes, so the document has a lock. At
+// all other times the lock is null.
 LxNode* LxNode::getFirstChild() const {
     LxLock* const lock = ownerDocument_ ? ownerDocument_->pullLock() : nullptr;
     if (!lock && !isLoading()) {

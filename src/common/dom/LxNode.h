@@ -15,9 +15,9 @@ class LxNodeIterator;
 class LxNodeList;
 
 // A node of a document tree. Its document makes it and must outlive it. A parent holds one reference to each
-// child; results of type LxPtr hold one, too, but plain pointers don't. In a document that is loaded on
-// demand, the accessors load as much as they need, so they can throw the errors of its parser. One thread at
-// a time may change a tree.
+// child; results of type LxPtr hold one, too, but plain pointers don't. In pull mode (see LxDocument), the
+// functions that return neighbouring nodes load as much as they need, so they can throw the errors of the
+// parser. Only one thread at a time may change a tree.
 class TRELCOMMON_EXPORT LxNode : public LxRCObject {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -163,7 +163,7 @@ private:
 
     int flags_ = 0;
     LxNode* parent_ = nullptr;           // for an attribute: its element
-    LxNode* nextSibling_ = nullptr;      // for the last child: the first one
+    LxNode* nextSibling_ = nullptr;      // for the last child: the first child
     LxNode* previousSibling_ = nullptr;  // for the first child: null
     LxNode* lastChild_ = nullptr;
     LxDocument* ownerDocument_;

@@ -11,10 +11,11 @@ public:
     LxNodeIterator() = default;
     explicit LxNodeIterator(const LxNodeIterable* collection);
     LxNodeIterator(const LxNode* node,
-                   LxNode* start);  // goes over the descendants, behind `start` when it is given
+                   LxNode* start);  // for the nodes below `node`; begins behind `start` unless it is null
 
     LxNode* nextNode();  // null at the end
-    // Moves back to the previous node and returns it. nextNode() then returns the same node again.
+    // Moves back to the previous node and returns it. nextNode() then returns the same node again. When there
+    // is no previous node, returns null and moves to the end.
     LxNode* previousNode();
     bool hasNextNode() const { return current_ != nullptr; }
     bool hasPreviousNode() const;

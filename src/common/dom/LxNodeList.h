@@ -33,7 +33,7 @@ public:
 };
 
 // The attributes of an element. The functions that set or remove an attribute return the attribute that was
-// taken out. The caller has to release this attribute.
+// taken out, or null when there was none. The caller has to release the returned attribute.
 class TRELCOMMON_EXPORT LxNamedNodeMap : public LxNodeIterable {
 public:
     TRELCOMMON_TYPE(LxNamedNodeMap, LxRCObject, 0x953D7483)

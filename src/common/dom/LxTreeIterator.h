@@ -54,7 +54,8 @@ private:
     const LxNode* current_ = nullptr;
     bool atPostVisit_ = true;
     TraversalOrder order_ = PRE_AND_POST_ORDER;
-    unsigned knownRemovals_ = 0;  // the document's count when the current node was last seen below the root
+    unsigned knownRemovals_ =
+        0;  // how many removals the document had counted at the last check of the current node
 };
 
 }  // namespace TrelCommon

@@ -6,9 +6,10 @@
 #include "common/dom/LxDocument.h"
 #include "common/uri/uriText.h"
 
-// How documents are loaded: each call of loadNextNode() adds one node to the innermost open node. The loader
-// keeps its own list of open nodes and never follows the links of the tree: a consumer may have taken a node
-// out of the tree, and its content is still loaded into it.
+// How documents are loaded: each call of loadNextNode() adds one node to the innermost open node. A node is
+// open while its children are being loaded. The program may take an open node out of the tree, and its
+// children are still loaded. So the loader keeps its own list of open nodes and doesn't follow the links of
+// the tree.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -166,7 +167,7 @@ LxNode* LxDocument::loadNode() {
         }
         if (loaded) {
             if (isPulling_.load(std::memory_order_relaxed)) {
-                lastLoaded_ = loaded;  // the consumer may remove it
+                lastLoaded_ = loaded;  // the program may remove the node from the tree
             }
             return lastLoadingNode_ = loaded;
         }

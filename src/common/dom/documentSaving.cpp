@@ -114,8 +114,8 @@ void LxDocument::doSave(LxNode* node, bool startTagOnly) {
     }
 }
 
-// Runs the writing. After a failure the next save begins with a new serializer, and a file that was being
-// written stays as it was.
+// Calls `writing`. After a failure the next save begins with a new serializer, and the file that was to be
+// replaced stays as it was.
 template <typename Writing>
 void LxDocument::saveGuarded(Writing writing) {
     try {

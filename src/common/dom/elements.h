@@ -4,7 +4,8 @@
 
 namespace TrelCommon {
 
-// An element whose prefix has its meaning from the declarations around the element.
+// An element that doesn't store its namespace. The namespace is looked up by the element's prefix, in the
+// declarations on the element and on those around it.
 class Element final : public LxElement {
 public:
     TRELCOMMON_TYPE(Element, LxElement, 0xD27D366C)
@@ -41,8 +42,8 @@ private:
     LxName localName_;
 };
 
-// The namespace of an element whose parent has the namespace `namespaceOfParent`. In a deep tree this is much
-// faster than asking all ancestors of every element.
+// Returns the namespace of an element. `namespaceOfParent` is the namespace of `parent`, which may be null.
+// In a deep tree this function is much faster than getNamespaceUri(), which may search all ancestors.
 LxName namespaceBelow(const LxNode& element, const LxNode* parent, LxName namespaceOfParent);
 
 }  // namespace TrelCommon

@@ -33,7 +33,8 @@ protected:
     std::uint32_t signature_ = 0;
 };
 
-// The relationships that one part of a package, or the package itself, has to others.
+// The relationships of a package or of one of its parts. Each relationship names a target: another part, or
+// an address outside of the package.
 struct PackageRelationships {
     bool isRead = false;
     std::map<icu::UnicodeString, icu::UnicodeString> targetsById, targetsByType, modesByTarget;

@@ -1,7 +1,8 @@
 // How an archive is read: the end record tells where the directory is, and the directory lists the members.
 // All offsets count from the start of the archive, but other bytes may stand in front of the archive in the
-// file. Their number is the distance between the place where the directory really ends and the place where it
-// should end by its offset. An archive without a usable directory is read from member to member.
+// file. The number of these bytes is the difference between the directory's place in the file and the offset
+// that the end record has for the directory. An archive without a usable directory is read from member to
+// member.
 #include "common/office/LxZipFile.h"
 
 #include <algorithm>

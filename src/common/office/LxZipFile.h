@@ -14,7 +14,8 @@ namespace TrelCommon {
 
 // Reads a ZIP archive: its members, and, when it is a package of an office document, the content types of its
 // parts and how they are related. No function throws; anything that cannot be read is missing from the
-// results. A stream has to be seekable: put an LxMemStream over one that isn't. Narrow paths are UTF-8.
+// results. A stream has to be seekable. For any other stream, pass an LxMemStream that has the stream as its
+// source. Narrow paths are UTF-8.
 class TRELCOMMON_EXPORT LxZipFile {
 public:
     enum OOXDOCUMENT_TYPE {
@@ -50,8 +51,9 @@ public:
     void open(const char* path);
     void open(std::istream* stream, bool ownStream);
 
-    // Find an entry by its position in the archive, or by its name; the first one when several have the name.
-    // Null when there is none. Entries belong to the archive.
+    // getFileEntry() finds an entry by its position in the archive, or by its name. When several entries have
+    // the name, the first of them is returned. Returns null when there is no such entry. The entries belong
+    // to this object.
     unsigned getFileEntryCount() const { return static_cast<unsigned>(entries_.size()); }
     LxZipFileEntry* getFileEntry(unsigned index) const;
     LxZipFileEntry* getFileEntry(const UnicodeString& name) const;

@@ -38,7 +38,8 @@ public:
 
     // Reads the 128 bytes of the entry; false when they are no entry.
     bool parse(const unsigned char* entry, bool littleEndian);
-    // Compares upper and lower case alike. The name is in the encoding of the product's narrow texts.
+    // Whether the entry has this name. Upper and lower case make no difference. `name` is in the encoding of
+    // the product's narrow texts.
     bool compareName(const char* name) const;
 
     const icu::UnicodeString& getName() const { return name_; }
@@ -98,7 +99,8 @@ public:
     bool OLEopenSub();               // reads the tables; both functions above call it
 
     OleStream* OLEopenStream(const OleDirPath* path);
-    // Opens the presentation of an embedded object, which is a stream in the storage at that path.
+    // Opens the stream with the picture that stands for an embedded object. `path` leads to the object's
+    // storage, which has this stream.
     OleStream* OLEopenObject(const OleDirPath* path);
     void OLEcloseStream(OleStream* stream);
 

@@ -36,8 +36,8 @@ public:
     virtual bool CopyToFile(const unsigned char* path);
     // Opens the entry with this id, which must be a stream.
     virtual bool GetStreamChain(std::int64_t id);
-    // Returns whether the stream has the sector with this index. The result is also false when the sectors up
-    // to there are damaged.
+    // Returns false when the stream is damaged in front of the sector with this index, or at this sector. In
+    // a stream without damage, the result is true even for an index behind the last sector.
     virtual bool GetStreamChainIndex(std::int64_t index);
 
 private:
@@ -48,7 +48,8 @@ private:
 
 class TRELCOMMON_EXPORT LxOleStreamBuf : public PieceStreamBuf {
 public:
-    // Reads at most `limit` bytes, or all when it is negative. The stream has to outlive this buffer.
+    // Reads at most `limit` bytes of `source`, or all bytes when `limit` is negative. `source` has to outlive
+    // this buffer.
     LxOleStreamBuf(OleStream* source, int limit, std::ios* stream = nullptr)
         : PieceStreamBuf(stream), source_(source), left_(limit < 0 ? INT64_MAX : limit) {}
     ~LxOleStreamBuf() override;
