@@ -21,7 +21,7 @@ struct CmapRecord {
     std::string_view ordering;
     int supplement;
     int writingMode;
-    int parent;  // the record that has the codes that this one lacks; 0 when there is none
+    int parent;  // the record to search for codes that this record lacks; 0 when there is none
     std::size_t firstRange;
     std::size_t rangeCount;
 };

@@ -65,7 +65,7 @@ void takeText(const QLineEdit& field, PdfDigSigSub::WynWString& text);
 
 QPushButton* makeButton(const char* name, std::u16string_view english, std::u16string_view japanese);
 QLabel* makeLabel(const QString& text);
-// A remark that is as wide as the window allows.
+// Makes a label for a longer text, whose lines are broken to fit into the window.
 QLabel* makeNote(std::u16string_view english, std::u16string_view japanese);
 
 // A grid of controls. addFields() adds a row with a label and its fields. The first field takes the free

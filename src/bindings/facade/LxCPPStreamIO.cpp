@@ -6,8 +6,8 @@
 
 namespace PdfDigSig {
 
-// Returns more than `size` after a failure. A stream that ends before all of its bytes were read has failed,
-// too: some streams report an error in the same way as their end.
+// Returns more than `size` after a failure. A stream that ends earlier than its length says has failed, too:
+// some streams report an error in the same way as their end.
 int LxCPPStreamIO::read(char* buffer, int size) {
     const int broken = size + 1;
     try {

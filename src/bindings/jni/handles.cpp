@@ -22,8 +22,8 @@ jfieldID handleFieldId(JNIEnv* env, jobject object) {
 
 using Owner = std::unique_ptr<std::shared_ptr<void>>;
 
-// Locked from reading the field until the native object is held. Otherwise another thread could delete the
-// object in between.
+// Held while a thread reads the field m_obj and copies the shared pointer. Otherwise another thread could
+// delete the native object in between.
 std::mutex fieldMutex;
 
 }  // namespace

@@ -14,8 +14,8 @@ namespace TrelCommon {
 class TRELCOMMON_EXPORT LxCStr : public icu::UnicodeString {
 public:
     explicit LxCStr(const icu::UnicodeString& text);
-    // Takes bytes of the default encoding. getCString() gives them back unchanged, even if they are
-    // malformed.
+    // Takes bytes in the encoding of the product's narrow texts. getCString() returns these bytes unchanged,
+    // even if they are malformed.
     explicit LxCStr(const char* bytes);
 
     using icu::UnicodeString::operator=;

@@ -31,8 +31,8 @@ public:
         }
     }
 
-    // Takes its argument by value, so that the new object is held before the old one is released: the old one
-    // may own the new one.
+    // Takes its argument by value, so that the new object is held before the old object is released.
+    // Otherwise an old object that owns the new object could delete it.
     LxPtr& operator=(LxPtr other) noexcept {
         std::swap(object_, other.object_);
         return *this;

@@ -1,4 +1,5 @@
-// While the library is loaded, an operator new that fails throws a std::bad_alloc with this library's text.
+// While the library is loaded, an operator new that fails throws a std::bad_alloc with the text "bad
+// allocation".
 
 #include <new>
 

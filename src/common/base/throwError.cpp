@@ -41,7 +41,7 @@ constexpr std::array operations = {
     u"LxTempFile",
 };
 
-// The place of a further text in the message, beside the fixed text.
+// Where the message has a text from the caller: nowhere, in front of the fixed text or behind it.
 enum class Extra { none, nameInFront, textBehind };
 
 struct Message {

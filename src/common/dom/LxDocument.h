@@ -19,7 +19,7 @@ namespace TrelCommon {
 // tree at once, or one element after the other.
 //
 // The XML may name other files whose text belongs into it. By default, the parser opens such a file only when
-// the file is in or below the document's own folder. LxXmlParser::IGNORE_EXTERNAL_DTD tells how to change
+// the file is in or below the document's own folder. The feature LxXmlParser::IGNORE_EXTERNAL_DTD changes
 // this.
 class TRELCOMMON_EXPORT LxDocument : public LxNode {
 public:
@@ -58,11 +58,11 @@ public:
     bool getPullMode() const { return pullMode_; }
     void setPullMode(bool on) { pullMode_ = on; }
 
-    // Load into the node, whose children are removed first, or into the document when `node` is null. In pull
-    // mode a stream must live until everything is loaded.
+    // These functions load XML into `node`, or into the document when `node` is null. The old children are
+    // removed first. In pull mode a stream must live until everything is loaded.
     void load(const UnicodeString& location, LxNode* node = nullptr);
     void load(std::istream& stream, LxNode* node = nullptr);
-    void load();                                                     // loads what the parser has been given
+    void load();  // loads the input that the parser already has
     void loadXml(const UnicodeString& xml, LxNode* node = nullptr);  // never in pull mode
     LxNode* loadNextNode();                                          // null when everything is loaded
     LxNode* getLastLoadingNode() const { return lastLoadingNode_; }
@@ -115,7 +115,7 @@ private:
 
     bool attributesHaveChildren_ = false;  // whether a child was ever added to an attribute, which is rare
 
-    std::atomic<unsigned> removals_ = 0;  // tells iterators that their node may have left the tree
+    std::atomic<unsigned> removals_ = 0;  // counts removals, so that iterators know when to check their node
 
     LxLock loaderLock_;
     std::atomic<bool> isPulling_ = false;

@@ -19,7 +19,7 @@ LxAttr* asAttribute(LxNode* node) {
     return node && node->isA(LxAttr::getStaticTypeID()) ? static_cast<LxAttr*>(node) : nullptr;
 }
 
-// Puts an attribute that a map has returned into an LxPtr, which then holds the map's reference.
+// Puts an attribute that a map has returned into an LxPtr, which takes over the reference that the map held.
 LxPtr<LxAttr> takeAttribute(LxNode* node) {
     if (!node) {
         return nullptr;

@@ -48,7 +48,7 @@ private:
     AttrNodeMap* keptAttributes() const;
 
     LxNode* lastAttribute_ = nullptr;
-    mutable std::atomic<AttrNodeMap*> attributes_ = nullptr;  // null until somebody has asked for it
+    mutable std::atomic<AttrNodeMap*> attributes_ = nullptr;  // null until the map is needed
     int attributeCount_ = 0;
 };
 

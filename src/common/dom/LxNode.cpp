@@ -30,8 +30,8 @@ enum Source {
     throwLibError(code, sourceId, argument, LxEmptyString::EMPTY_VALUE);
 }
 
-// Whether the node is an attribute that belongs to an element. An attribute can also be a child of a node,
-// and its parent_ doesn't tell these two cases apart.
+// Whether the node is an attribute that belongs to an element. An attribute can also be a child, like any
+// other node. Its parent is set in both cases, so this function searches the attributes of the parent.
 bool isOwnedAttribute(const LxNode* node) {
     const LxNode* const owner =
         node->getNodeType() == LxNode::ATTRIBUTE_NODE ? node->getParentNodeFast() : nullptr;
@@ -212,8 +212,8 @@ LxPtr<LxNode> LxNode::removeChild(LxNode* oldChild) {
     return unlink(oldChild);
 }
 
-// While a document is loaded in pull mode, another thread may be adding nodes, so the document has a lock. At
-// all other times the lock is null.
+// While a document is loaded in pull mode, another thread may be adding nodes. So the next three functions
+// take the document's lock. At all other times pullLock() returns null.
 LxNode* LxNode::getFirstChild() const {
     LxLock* const lock = ownerDocument_ ? ownerDocument_->pullLock() : nullptr;
     if (!lock && !isLoading()) {

@@ -10,8 +10,9 @@ class TRELCOMMON_EXPORT LxNodeIterator {
 public:
     LxNodeIterator() = default;
     explicit LxNodeIterator(const LxNodeIterable* collection);
-    LxNodeIterator(const LxNode* node,
-                   LxNode* start);  // for the nodes below `node`; begins behind `start` unless it is null
+    // Goes through the nodes below `node`. Begins behind the node `start`, or with the first node when
+    // `start` is null.
+    LxNodeIterator(const LxNode* node, LxNode* start);
 
     LxNode* nextNode();  // null at the end
     // Moves back to the previous node and returns it. nextNode() then returns the same node again. When there

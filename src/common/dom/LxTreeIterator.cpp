@@ -6,8 +6,8 @@ namespace TrelCommon {
 
 // How the iterator walks: a step goes to the first child, to the next sibling or back to the parent. The
 // traversal order decides which steps are reported to the caller. After a step that isn't reported, the
-// iterator goes on with the next step. Backwards, a step goes to the last child, to the previous sibling or
-// back to the parent.
+// iterator goes on with the next step. When the iterator walks backwards, a step goes to the last child, to
+// the previous sibling or back to the parent.
 
 bool LxTreeIterator::hasLeftTree() {
     const LxDocument* const document = root_->ownerDocument_;

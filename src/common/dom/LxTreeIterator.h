@@ -54,8 +54,7 @@ private:
     const LxNode* current_ = nullptr;
     bool atPostVisit_ = true;
     TraversalOrder order_ = PRE_AND_POST_ORDER;
-    unsigned knownRemovals_ =
-        0;  // how many removals the document had counted at the last check of the current node
+    unsigned knownRemovals_ = 0;  // the document's removals_ when the current node was last checked
 };
 
 }  // namespace TrelCommon

@@ -167,7 +167,7 @@ LxNode* LxDocument::loadNode() {
         }
         if (loaded) {
             if (isPulling_.load(std::memory_order_relaxed)) {
-                lastLoaded_ = loaded;  // the program may remove the node from the tree
+                lastLoaded_ = loaded;  // held, because the program may remove the node from the tree
             }
             return lastLoadingNode_ = loaded;
         }

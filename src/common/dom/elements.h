@@ -42,8 +42,9 @@ private:
     LxName localName_;
 };
 
-// Returns the namespace of an element. `namespaceOfParent` is the namespace of `parent`, which may be null.
-// In a deep tree this function is much faster than getNamespaceUri(), which may search all ancestors.
+// Returns the namespace of an element whose parent has the namespace `namespaceOfParent`. In a deep tree this
+// function is much faster than getNamespaceUri(), which may search all ancestors. When `parent` is null, the
+// function just calls getNamespaceUri().
 LxName namespaceBelow(const LxNode& element, const LxNode* parent, LxName namespaceOfParent);
 
 }  // namespace TrelCommon

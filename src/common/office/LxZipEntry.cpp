@@ -61,7 +61,7 @@ std::uint32_t LxZipEntry::getSignature(std::istream& stream) {
 
 // Reads the fields that the header in front of a member has in common with a record of the directory, and
 // then the name and the extra field. In large archives, the extra field has the numbers that are too large
-// for their own fields. Returns `offset`, or the offset in the extra field when that one counts.
+// for their own fields. Returns `offset`, or the number that replaces it in the extra field.
 std::uint64_t LxZipFileEntry::takeHeader(std::span<const std::uint8_t> fields, std::uint64_t offset) {
     constexpr std::uint32_t elsewhere = 0xFFFFFFFF;
     constexpr std::uint16_t largeNumbers = 1;

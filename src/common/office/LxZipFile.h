@@ -12,10 +12,10 @@
 
 namespace TrelCommon {
 
-// Reads a ZIP archive: its members, and, when it is a package of an office document, the content types of its
-// parts and how they are related. No function throws; anything that cannot be read is missing from the
-// results. A stream has to be seekable. For any other stream, pass an LxMemStream that has the stream as its
-// source. Narrow paths are UTF-8.
+// Reads a ZIP archive and its members. When the archive is the package of an office document, this class also
+// reads the content types of the parts and the relationships between them. No function throws; anything that
+// cannot be read is missing from the results. A stream has to be seekable. For any other stream, pass an
+// LxMemStream that has the stream as its source. Narrow paths are UTF-8.
 class TRELCOMMON_EXPORT LxZipFile {
 public:
     enum OOXDOCUMENT_TYPE {

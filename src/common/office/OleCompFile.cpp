@@ -178,8 +178,8 @@ OleStream* OleCompFile::OLEopenObject(const OleDirPath* path) {
     if (!entry) {
         return nullptr;
     }
-    // Chooses the presentation, or else the last entry that has a right sibling. An entry without a right
-    // sibling is chosen only when it is the first entry. More steps than there are entries mean a loop.
+    // Chooses the entry with the picture, or else the last entry that has a right sibling. An entry without a
+    // right sibling is chosen only when it is the first entry. More steps than there are entries mean a loop.
     const OleDirInfo* chosen = entry;
     for (std::int32_t steps = 0; const OleDirInfo* const next = getDirInfo(entry->getRightSiblingID());
          ++steps) {

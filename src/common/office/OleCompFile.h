@@ -99,8 +99,8 @@ public:
     bool OLEopenSub();               // reads the tables; both functions above call it
 
     OleStream* OLEopenStream(const OleDirPath* path);
-    // Opens the stream with the picture that stands for an embedded object. `path` leads to the object's
-    // storage, which has this stream.
+    // Opens the stream with the picture that stands for an embedded object, or else another stream of the
+    // object. `path` leads to the object's storage.
     OleStream* OLEopenObject(const OleDirPath* path);
     void OLEcloseStream(OleStream* stream);
 
