@@ -14,8 +14,9 @@ class LxValue;
 class OleCompFile;
 class OleStream;
 
-// Reads the properties of an older office document. Functions return 1 for success and -1 for failure; the
-// properties in front of a damaged place can still be read. The compound file has to outlive this object.
+// Reads the properties of an older office document, such as a .doc file. Functions return 1 for success and
+// -1 for failure. When a part of the properties is damaged, the init functions fail, but the properties in
+// front of the damage can still be read. The compound file has to outlive this object.
 class TRELCOMMON_EXPORT OleSummaryInformation {
 public:
     OleSummaryInformation();
@@ -23,12 +24,12 @@ public:
     OleSummaryInformation(const OleSummaryInformation&) = delete;
     OleSummaryInformation& operator=(const OleSummaryInformation&) = delete;
 
-    int initSummaryInformation(OleCompFile* file);          // title, author and the like
-    int initDocumentSummaryInformation(OleCompFile* file);  // hyperlinks
+    int initSummaryInformation(OleCompFile* file);          // for getProperty(): title, author and the like
+    int initDocumentSummaryInformation(OleCompFile* file);  // for getHyperLinks()
     int getSummaryInformation();  // reads the properties again; both functions above call it
 
-    // Reads the property with this number, which is an integer or a text. Times and the thumbnail can't be
-    // read.
+    // Reads the property with this number into `value`, as an integer or a text. Times and the thumbnail
+    // can't be read.
     int getProperty(std::uint32_t id, LxValue& value) const;
     // Appends the addresses that the document links to.
     int getHyperLinks(std::vector<icu::UnicodeString>& links) const;

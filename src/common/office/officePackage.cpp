@@ -1,4 +1,6 @@
-// The two kinds of parts that describe a package: the table of content types, and relationships.
+// An office document such as a .docx file is a package: a ZIP archive whose members are called parts. This
+// file reads the two kinds of parts that describe the other parts: the table of content types, and the
+// relationships.
 #include <algorithm>
 #include <array>
 #include <functional>
@@ -17,8 +19,8 @@ namespace {
 
 using icu::UnicodeString;
 
-// The names of elements and attributes in both kinds of parts. LxName compares them as numbers; they are
-// valid as long as a parser lives.
+// The names of the elements and attributes in both kinds of parts. They stay valid as long as the parser
+// exists.
 struct Names {
     LxName types{UnicodeString(u"Types")}, defaultType{UnicodeString(u"Default")},
         overrideType{UnicodeString(u"Override")}, extension{UnicodeString(u"Extension")},
@@ -34,7 +36,8 @@ public:
 
     int depth() const { return parser_.getDepth(); }
     bool is(LxName Names::*name) const { return parser_.getName() == names_.*name; }
-    // Returns an empty text when the element has no such attribute. Attributes in these parts have no prefix.
+    // Returns an empty text when the element has no such attribute. Attributes in these parts have no prefix,
+    // so the parser finds them under the default namespace.
     UnicodeString attribute(LxName Names::*name) const {
         const UnicodeString value = parser_.getAttributeValue(parser_.getNamespace(), names_.*name);
         return value.isBogus() ? UnicodeString() : value;
@@ -71,9 +74,9 @@ private:
     std::array<std::uint8_t, 16384> block_;
 };
 
-// Calls `take` for each element, and stops when `take` returns false. Returns true when the part was read to
-// its end. Parts come from strangers: the parser opens no other file, and a part that is too long counts as
-// malformed.
+// Calls `take` for each element. Stops when `take` returns false, or at an element of another namespace.
+// Returns true when the part was read to its end. The parser opens no other files, because documents may come
+// from strangers.
 bool readPart(std::istream* part, const char16_t* rootNamespace,
               const std::function<bool(const Element&)>& take) {
     if (!part) {
@@ -239,7 +242,7 @@ LxZipFileEntry* LxZipFile::getOfficeDocument() const {
 }
 
 LxZipFile::OOXDOCUMENT_TYPE LxZipFile::detectOOXDocument() {
-    // The types in the order of OOXDOCUMENT_TYPE, from 1.
+    // The content types that belong to the values of OOXDOCUMENT_TYPE, beginning with the value 1.
     constexpr const char16_t* types[] = {
         u"application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml",
         u"application/vnd.ms-word.document.macroEnabled.main+xml",

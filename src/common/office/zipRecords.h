@@ -18,6 +18,6 @@ std::size_t readRecord(std::istream& stream, std::span<std::uint8_t> bytes);
 
 // Both functions also work after the end was reached, but not when the stream has badbit.
 bool moveTo(std::istream& stream, std::int64_t position);
-std::int64_t lengthOf(std::istream& stream);  // -1 when the position cannot be changed
+std::int64_t lengthOf(std::istream& stream);  // moves to the end; -1 on failure
 
 }  // namespace TrelCommon

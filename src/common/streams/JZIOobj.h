@@ -13,9 +13,9 @@ class FileReplacement;
 
 namespace TrelCommon {
 
-// A device of bytes with a position, used like a file in C: the reader of compound files reads from it and
-// copies to it. No function throws; failures are reported as -1 or false. After SetMACBinary() the data
-// begins behind a header of 128 bytes, and positions count from there.
+// Something that is read and written like a file in C. The code for compound files reads from such objects
+// and copies to them. Functions report failures as -1 or false. After SetMACBinary() the data begins behind a
+// header of 128 bytes, and positions count from there.
 class TRELCOMMON_EXPORT JZIOobj {
 public:
     JZIOobj() = default;
@@ -25,8 +25,8 @@ public:
     virtual bool Close() = 0;
     virtual int Read(char* /*buffer*/, int /*size*/) { return -1; }
     virtual int Write(const char* /*data*/, int /*size*/) { return -1; }
-    // Moves by `offset` bytes. They count from the start when `whence` is 0, from the present position when
-    // it is 1, and from the end when it is 2.
+    // Changes the position. `offset` counts from the start when `whence` is 0, from the present position when
+    // `whence` is 1, and from the end when `whence` is 2.
     virtual bool Seek(std::int64_t /*offset*/, int /*whence*/) { return false; }
     virtual std::int64_t Tell() { return -1; }
 
@@ -56,8 +56,8 @@ protected:
 };
 
 // A file that is opened by its path in UTF-8. Mode letters: w writes a new file (and can read it back), r
-// reads, b and t are stored but have no effect. Close() puts the written file in the place of the old one.
-// When anything failed, Close() returns false and the old file stays.
+// reads, b and t are stored but have no effect. Close() puts the written file in the place of the old file;
+// the destructor calls Close(), too. When anything failed, Close() returns false and the old file stays.
 class TRELCOMMON_EXPORT JZFileIOobj : public JZIOobj {
 public:
     JZFileIOobj(const char* path, const char* mode);
@@ -79,7 +79,8 @@ private:
     std::unique_ptr<quillmark::FileReplacement> newFile_;  // for writing
 };
 
-// Reads a stream of the caller, which has to outlive this object.
+// Reads a stream of the caller, which has to outlive this object. Read() returns the number of bytes that
+// arrived. This number is 0 at the end, and also when the stream has failed.
 class TRELCOMMON_EXPORT JZStreamIOobj : public JZIOobj {
 public:
     explicit JZStreamIOobj(std::istream* source) : source_(source) { SetBinary(); }

@@ -6,8 +6,8 @@ namespace TrelCommon {
 
 namespace {
 
-// Returns the mode for std::filebuf, which refuses some combinations of flags. With `out | ate` it would
-// delete the content, so `ate` is never passed on.
+// Returns the mode for std::filebuf, which refuses some combinations of flags. `ate` is never passed on,
+// because std::filebuf would delete the old content for `out | ate`.
 std::ios_base::openmode standardMode(std::ios_base::openmode mode) {
     using std::ios_base;
     ios_base::openmode result = (mode & (ios_base::in | ios_base::out)) | ios_base::binary;

@@ -9,9 +9,9 @@
 
 namespace TrelCommon {
 
-// A file buffer that is opened by its path in UTF-8, whatever the locale. When it is open for both reading
-// and writing, it reads from the start and writes at the end, unless `trunc` is given. Directories can't be
-// opened.
+// A file buffer that is opened by its path in UTF-8, whatever the locale. When the file is opened for both
+// reading and writing, reading begins at the start, and writing adds to the end. With `trunc`, the old
+// content is deleted instead. Directories can't be opened.
 class TRELCOMMON_EXPORT LxFileStreamBuf : public std::filebuf {
 public:
     // Both functions return null on failure. When a file is already open, open() fails and that file stays

@@ -1,6 +1,6 @@
-// How it works. Reading: the first bytes tell whether the data is compressed. If so, each member gets an
-// inflater, and zlib checks its header, checksum and length. Writing: a deflater writes a member until the
-// next flush.
+// How it works. Reading: the first bytes tell whether the data is compressed. If so, an inflater unpacks each
+// member, and zlib checks the header, checksum and length of the member. Writing: a deflater writes a member
+// until the next flush.
 #include "common/streams/LxGzipStream.h"
 
 #include <zlib.h>
@@ -52,7 +52,8 @@ private:
     std::optional<quillmark::Inflater> member_;  // empty for plain data
 };
 
-// Reads until `wanted` bytes are there, or until the source has no more.
+// Reads until input_ has at least `wanted` bytes, or until the source has no more. Throws when the source has
+// failed and input_ is empty.
 void LxGzipStreamBuf::Reader::load(std::size_t wanted) {
     std::copy(input_.begin(), input_.end(), block_.begin());
     std::size_t length = input_.size();
@@ -72,7 +73,7 @@ void LxGzipStreamBuf::Reader::load(std::size_t wanted) {
 
 bool LxGzipStreamBuf::Reader::startsMember() {
     // A member starts with 1F 8B, the method 8 ("deflate") and a byte of flags, whose upper three bits must
-    // be 0. A source may end within these four bytes; then only the bytes that exist are compared.
+    // be 0. When the source ends after two or three bytes, only these bytes are compared.
     load(4);
     return input_.size() >= 2 && input_[0] == 0x1F && input_[1] == 0x8B &&
            (input_.size() < 3 || input_[2] == 8) && (input_.size() < 4 || (input_[3] & 0xE0) == 0);

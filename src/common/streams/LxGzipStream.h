@@ -30,10 +30,10 @@ private:
     std::unique_ptr<Reader> reader_;
 };
 
-// Unpacks data that gzip has compressed, also when it has several members. Any other data is given unchanged.
-// When the data is damaged or cut short, this stream gives the good bytes and then gets badbit. A source
-// stream has to outlive this stream, and is read from its start if it can go back there. Narrow paths are
-// UTF-8.
+// Unpacks data that gzip has compressed. Such data may have several members: compressed parts that follow
+// each other. Any other data is given unchanged. When the data is damaged or cut short, this stream gives the
+// good bytes and then gets badbit. A source stream has to outlive this stream, and is read from its start if
+// it can go back there. Narrow paths are UTF-8.
 class TRELCOMMON_EXPORT LxGzipStream : public std::istream {
 public:
     explicit LxGzipStream(const icu::UnicodeString& path);
@@ -72,9 +72,9 @@ private:
     std::array<char, 65536> input_;
 };
 
-// Writes data compressed as gzip does. Each flush completes a member, so that the target holds a whole gzip
-// file; later data begins a new member. When a path was given, the file appears only when the stream is
-// closed, and only if nothing failed.
+// Compresses data as gzip does, and writes the result. Each flush completes a member, so that the target
+// holds a whole gzip file; later data begins a new member. When a path was given, the file appears only when
+// the stream is closed, and only if nothing failed.
 class TRELCOMMON_EXPORT LxGzipOStream : public std::ostream {
 public:
     explicit LxGzipOStream(const icu::UnicodeString& path);

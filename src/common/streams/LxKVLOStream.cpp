@@ -47,7 +47,7 @@ LxKVLOStreamBuf::LxKVLOStreamBuf(std::ostream* target, const char* charset, bool
                                  LF_CONVERT lineEnd, bool writeBOM)
     : target_(target), context_(openEncoder(charset, bigEndian, lineEnd, writeBOM)) {
     if (context_) {
-        // The converter may replace this buffer by a larger one.
+        // The converter may replace this buffer by another buffer.
         context_->dest = KVL_malloc(blockSize);
         context_->destCapacity = blockSize;
         pending_ = std::make_unique<char[]>(blockSize);
@@ -133,7 +133,7 @@ bool LxKVLOStreamBuf::convertPart(const char* text, std::size_t length) {
         context_->destCapacity = given;
         cconvConvert(context_.get());
         if (context_->destCapacity != given) {
-            capacity = context_->destCapacity;  // there is a new buffer, which may also be a smaller one
+            capacity = context_->destCapacity;  // there is a new buffer, which may also be smaller
         }
         if (context_->destUsed == 0 && limit_ != 0) {
             outputLength_ = limit_ + 1;  // there is no room for the next character

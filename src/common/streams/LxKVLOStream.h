@@ -13,11 +13,12 @@ struct CconvContext;
 
 namespace TrelCommon {
 
-// Takes text as UTF-16, two bytes for each unit, the lower byte first, and writes it to another stream in a
-// character set. Every line end becomes the chosen one. Characters that the character set lacks become "?" or
-// a geta mark. A U+0000 before a line end becomes a blank. When the text so far ends with the first half of a
-// surrogate pair or with U+0000, this unit is kept until more text comes. When the target fails, this stream
-// gets badbit. The destructor writes the rest but cannot report a failure: call flush() before.
+// Converts text to a character set, and writes it to another stream. The text must come as UTF-16: two bytes
+// for each unit, the lower byte first. Every line end is written as `lineEnd`. Characters that the character
+// set lacks become "?" or a geta mark (U+3013). A U+0000 before a line end becomes a blank. A flush doesn't
+// write a last unit that is U+0000 or the first half of a surrogate pair: this unit waits for more text. When
+// the target fails, this stream gets badbit. The destructor writes the rest but cannot report a failure, so
+// call flush() before.
 class TRELCOMMON_EXPORT LxKVLOStreamBuf : public std::streambuf {
 public:
     enum LF_CONVERT { CRLF = 1, CR = 2, LF = 3, LINE_SEPARATOR = 4, PARAGRAPH_SEPARATOR = 5 };
@@ -30,8 +31,8 @@ public:
 
     bool is_open() const { return context_ != nullptr; }
 
-    // The largest number of bytes to write, or 0 for no limit. Bytes beyond the limit are counted, but not
-    // written.
+    // Sets the largest number of bytes to write; 0 means no limit. When there are more bytes, they are not
+    // written, and getOutputLength() becomes greater than the limit.
     void setLimit(unsigned int limit) { limit_ = limit; }
     bool isLimitOver();
     std::ostream* getOutputStream();

@@ -1,6 +1,6 @@
-// How it works: each round of reading adds bytes behind those that the converter has not used, and converts.
-// When a round gives no text, for example after 4,096 invalid bytes, more rounds follow until there is text
-// or the source has ended.
+// How it works: each round of reading adds new bytes behind the bytes that the converter has not used yet,
+// and calls the converter. When a round gives no text, for example after 4,096 invalid bytes, more rounds
+// follow until there is text or the source has ended.
 #include "common/streams/LxKVLStream.h"
 
 #include <algorithm>
@@ -25,7 +25,7 @@ namespace {
 constexpr std::int32_t rawSize = 4096;
 constexpr std::int32_t decodedSize = 4096;
 
-// Names in documents for character sets that the converter knows under another name.
+// Names of character sets in documents, with the names that the converter uses for these character sets.
 struct OtherName {
     const char* name;
     const char* charset;
@@ -175,8 +175,8 @@ bool LxKVLStream::detectEncoding(std::istream* stream, UnicodeString& charset, b
     }
     charset = UnicodeString(further.empty() ? found->charset : further.c_str(), -1, US_INV);
     bigEndian = found->bigEndian != 0;
-    // Data that isn't text can look like a character set by chance. Therefore its first bytes alone must look
-    // like text, too.
+    // Data that isn't text can look like text in some character set by chance. Therefore its first bytes
+    // alone must look like text, too.
     return sample.size() <= fewBytes || examine(std::string_view(sample).substr(0, fewBytes));
 }
 

@@ -12,12 +12,12 @@ struct CconvContext;
 
 namespace TrelCommon {
 
-// Reads text in an old character set, such as Shift_JIS, from another stream, and gives it as UTF-16, two
-// bytes for each unit, the lower byte first. When the source ends in an error, this stream gets badbit behind
-// the last character. When no character set is named, it is guessed as detectEncoding() does, which needs a
-// source that can go back to its start. A text that begins with nothing but ASCII is read as UTF-8 unless
-// later text shows another character set. Invalid bytes are left out. The stream isn't open, and is empty,
-// when the character set is unknown or no tables of character sets are installed.
+// Reads text in a character set such as Shift_JIS from another stream, and gives this text as UTF-16: two
+// bytes for each unit, the lower byte first. Invalid bytes are left out. When the source ends in an error,
+// this stream gets badbit behind the last character. When `charset` is null, detectEncoding() guesses the
+// character set, and the source must be able to go back to its start. When the guess is ASCII, the text is
+// read as UTF-8. The stream isn't open, and is empty, when the character set is unknown or no tables of
+// character sets are installed.
 class TRELCOMMON_EXPORT LxKVLStreamBuf : public PieceStreamBuf {
 public:
     LxKVLStreamBuf(std::istream* source, const char* charset);  // the source must outlive this
@@ -49,12 +49,13 @@ public:
     bool is_open() const { return buffer_.is_open(); }
 
     // Guesses the character set, and sets the stream back to its start. Returns false when no character set
-    // fits. Only Unicode, ASCII and Japanese character sets are guessed: Chinese and Korean ones have to be
-    // named. A text in any other character set, such as German in Latin-1, may be taken for one of these.
+    // fits. Only Unicode, ASCII and Japanese character sets are guessed. For a text in any other character
+    // set, such as German in Latin-1, the guess may be wrong.
     static bool detectEncoding(std::istream* stream, icu::UnicodeString& charset, bool& bigEndian);
     static bool detectEncoding(const char* uri, icu::UnicodeString& charset, bool& bigEndian);
 
-    // Sets the folder with the tables of the character sets. Call it before any character set is used.
+    // Sets the folder with the tables of the character sets. Call this function before any character set is
+    // used.
     static void setKVLTablePath(const icu::UnicodeString& path);
 
 private:

@@ -8,11 +8,12 @@
 
 namespace TrelCommon {
 
-// A stream in memory. A source is read only as far as needed, and its data can then be sought. Without a
-// source, data is written to the stream and then read back. Reading and writing have separate positions. Both
-// begin at 0, so the first write replaces the first bytes of the source's data. When the source ends in an
-// error, the bytes that arrived can still be read. Reading further, seeking to the end and asking for the
-// length then fail or set badbit, so that incomplete data never looks complete.
+// A stream in memory. It can take its data from another stream, the source. The source is read only as far as
+// needed, and its data can then be read again from any position. Without a source, data is written to the
+// stream and then read back. Reading and writing have separate positions. Both begin at 0, so the first write
+// replaces the first bytes of the source's data. When the source ends in an error, the bytes that arrived can
+// still be read. Reading further, seeking to the end and asking for the length then fail or set badbit, so
+// that incomplete data never looks complete.
 class TRELCOMMON_EXPORT LxMemStream : public std::iostream {
 public:
     explicit LxMemStream(std::istream* source = nullptr, unsigned int blockSize = 8192,

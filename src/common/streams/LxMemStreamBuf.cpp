@@ -19,7 +19,8 @@ using std::ios_base;
 
 constexpr auto nowhere = std::streamoff(-1);
 
-// A block needs at least two bytes, because overflow() writes the last one. Offsets in the areas are int.
+// A block needs at least two bytes, because overflow() writes the last byte. A block has at most 1 GiB,
+// because gbump() and pbump() take an int.
 unsigned int soundBlockSize(unsigned int size) {
     return std::clamp(size, 2U, 1U << 30);
 }
@@ -157,7 +158,7 @@ LxMemStreamBuf::int_type LxMemStreamBuf::underflow() {
     } else if (gptr() == egptr()) {
         const Place place = readPlace();
         if (place.offset < validBytes(readBlock_)) {
-            readFrom(place);  // something was written behind it in the meantime
+            readFrom(place);  // more was written behind this place
         } else if (readBlock_ + 1 < blocks_.size()) {
             readFrom({readBlock_ + 1, 0});
         } else if (!sources_.empty()) {
@@ -211,7 +212,8 @@ LxMemStreamBuf::int_type LxMemStreamBuf::overflow(int_type character) {
     return character;
 }
 
-// Moves back by one character. The data isn't changed, whatever `character` is.
+// Moves back by one character for putback(). The data isn't changed, whatever `character` is. Fails at the
+// start of the data, and when `character` is eof(), as for unget() at the start of a block.
 LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
     if (traits_type::eq_int_type(character, traits_type::eof()) || !eback()) {
         return traits_type::eof();

@@ -40,11 +40,11 @@ public:
     void trim(std::int64_t size);  // cuts the data; a larger size changes nothing
     void abandonBuffer();          // frees the blocks in front of the one being read
 
-    // Looks for the text from the read position on, and moves to its first byte. With length 0 the text is a
-    // C string. When the result is false, the position stays.
+    // Moves the read position to the next place where `pattern` stands. Returns false, and keeps the
+    // position, when `pattern` isn't found. With length 0, `pattern` is a C string.
     bool searchSeek(const char* pattern, unsigned int length);
-    // Moves behind the text if it stands at the read position. With length 0 the text is a C string. When the
-    // result is false, the position stays.
+    // Moves the read position behind `pattern` when `pattern` stands right at the read position. Otherwise
+    // returns false, and keeps the position. With length 0, `pattern` is a C string.
     bool skipSeek(const char* pattern, unsigned int length);
     void seekEOL();  // moves to the start of the next line that isn't empty
 

@@ -10,8 +10,8 @@ namespace TrelCommon {
 
 // Owns a temporary file and deletes it in the end, unless releaseFileName() gives the file to the caller. New
 // files are empty, have a name that did not exist before, and nobody else may read them. Narrow arguments are
-// UTF-8. A folder is used as it is given, so it must end in "/"; when it is empty, the file is made in the
-// temporary folder.
+// UTF-8. The name of a folder must end in "/". When this name is empty, the file is made in the temporary
+// folder.
 class TRELCOMMON_EXPORT LxTempFile {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -27,7 +27,7 @@ public:
     const UnicodeString& getFileName() const { return name_; }
     bool isTempFile() const { return !name_.isEmpty(); }
 
-    // These functions first delete the file that this object has owned so far. When a whole file name is
+    // setFileName() first deletes the file that this object has owned so far. When a whole file name is
     // given, the object then owns that file and deletes it in the end, even if the file existed before.
     const UnicodeString& setFileName(const char* name);
     const UnicodeString& setFileName(const UnicodeString& name);

@@ -23,7 +23,7 @@ public:
 
 protected:
     // Returns the next piece, which is valid until the next call. An empty piece means the end. When data is
-    // missing, this call and all later calls throw.
+    // missing, this call and all later calls must throw.
     virtual std::span<const std::uint8_t> nextPiece() = 0;
     void forgetPiece() { setg(nullptr, nullptr, nullptr); }  // call this before reading from the start again
 

@@ -5,9 +5,9 @@
 
 namespace TrelCommon {
 
-// Reads some bytes and returns their number, which is 0 only when the stream has ended or failed. The
-// function asks only for bytes that have already arrived. A longer istream::read() could end in an exception,
-// which hides how many good bytes came before it.
+// Reads some bytes and returns their number. Returns 0 only when the stream has ended or failed. When bytes
+// wait in the buffer of the stream, only these bytes are read: a longer read could end in an exception, which
+// hides how many good bytes came before it.
 inline std::streamsize readSome(std::istream& in, char* target, std::size_t size) {
     try {
         if (in.peek() != std::istream::traits_type::eof()) {
@@ -22,9 +22,10 @@ inline std::streamsize readSome(std::istream& in, char* target, std::size_t size
 }
 
 // Does the work of xsgetn() for the buffer of `stream`. Each `step(done)` reads some more bytes and returns
-// their number, or 0 at the end. If a step throws, the bytes of the steps before it are kept and the stream
-// gets badbit. If the exception went on to istream::read(), these bytes would be lost. Without badbit, the
-// short result would look like the end of the data.
+// their number, or 0 at the end. When a step throws after other steps have read bytes, this function returns
+// the number of these bytes. It also sets badbit in the stream, because the short result would otherwise look
+// like the end of the data. The exception goes on to the caller when there are no such bytes, or when
+// `stream` is null.
 template <typename Step>
 std::streamsize readUpToFailure(std::ios* stream, std::streamsize size, Step step) {
     std::streamsize done = 0;

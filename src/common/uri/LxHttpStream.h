@@ -15,8 +15,8 @@ class HttpDownload;
 
 namespace TrelCommon {
 
-// Reads the body of a web address, and downloads it only as far as it is read. When a transfer breaks off,
-// the stream gives all bytes that arrived and then gets badbit, so that incomplete data never looks complete.
+// Reads the data at a web address. The data is downloaded while it is read. When a transfer breaks off, the
+// stream gives all bytes that arrived and then gets badbit, so that incomplete data never looks complete.
 class TRELCOMMON_EXPORT LxHttpStreamBuf : public PieceStreamBuf {
 public:
     explicit LxHttpStreamBuf(const icu::UnicodeString& url);

@@ -19,9 +19,10 @@ public:
     virtual std::istream* resolveStream(const UnicodeString& uriText) const = 0;
 };
 
-// A name for a resource, stored as a normalised URI text. It is made from what a person or a document gave: a
-// path, a file: URI, a web address, a CSS url(...). A relative path stays relative and is not escaped. No
-// operation on the text fails; malformed input is kept as it is. Streams belong to the caller.
+// The address of a file or another resource, stored as a normalised URI text. It is made from what a person
+// or a document gave: a path, a file: URI, a web address, a CSS url(...). A relative path stays relative and
+// is not escaped. No operation on the text fails; malformed input is kept as it is. The caller has to delete
+// the streams that functions return.
 class TRELCOMMON_EXPORT LxUri {
 public:
     LxUri() = default;
@@ -34,8 +35,9 @@ public:
     LxUri& operator=(const LxUri&) = default;
     virtual ~LxUri();
 
-    // The file with exactly this path (UTF-8, or the bytes of its name). The constructors would take a name
-    // such as "report:final.pdf" for a URI, and would remove blanks and quotes around it.
+    // Returns the URI of the file with exactly this path. The path has the bytes that the file system uses,
+    // which are usually UTF-8. The constructors would take a name such as "report:final.pdf" for a URI, and
+    // would remove blanks and quotes around a name.
     static LxUri fromPath(std::string_view path);
 
     operator const UnicodeString&() const { return text_; }
@@ -61,12 +63,13 @@ public:
     UnicodeString getExtension() const;
     static UnicodeString unescape(const UnicodeString& text);
 
-    // These functions change the text. The first two return the part that they remove.
+    // Removes the part from "#" on, and returns this part.
     UnicodeString removeFragment();
-    // Replaces the extension, or removes it when `extension` is null. Returns the old extension. A text
-    // without a last segment isn't changed, and the result is then bogus.
+    // Replaces the extension, or removes it when `extension` is null. Returns the old extension. A text that
+    // is empty or ends in "/" isn't changed, and the result is then bogus.
     UnicodeString setExtension(const UnicodeString* extension);
     UnicodeString setExtension(const UnicodeString& extension) { return setExtension(&extension); }
+    // Both functions add a separator at the end of the text, unless there is one, and return the text.
     UnicodeString toDirectory();
     static UnicodeString toDirectory(UnicodeString& text, char16_t separator);
 
@@ -81,9 +84,9 @@ public:
     // then stands behind these two bytes.
     bool isGzip() const;
     static bool isGzip(std::istream& stream);
-    // Unpack data that gzip has compressed, and give other data as it is. The first function is for files; it
-    // returns null when the file cannot be opened. A given stream is read from its start and has to outlive
-    // the result.
+    // Both functions return a stream that unpacks gzip data, and gives other data as it is. The first
+    // function is for files; it returns null when the file cannot be opened. A given stream is read from its
+    // start and has to outlive the result.
     std::istream* getGzipStream() const;
     static std::istream* getGzipStream(std::istream& source);
 
@@ -93,19 +96,19 @@ public:
     static LxUriReferenceResolver* getUriReferenceResolver() { return s_resolver; }
     std::istream* getStreamFromResolver() const;
 
-    // Returns a stream that writes the file named by `target`, a URI or path, or null on failure. The file
-    // changes only in releaseOStream(), and only when everything was written. When releaseOStream() returns
-    // false, the old file is still there. releaseOStream() always deletes the stream.
+    // Opens a file for writing, and returns null on failure. `target` is the path or the URI of the file. The
+    // file changes only in releaseOStream(), and only when everything was written. When releaseOStream()
+    // returns false, the old file is still there. releaseOStream() always deletes the stream.
     virtual std::ostream* createOStream(const UnicodeString& target);
     [[nodiscard]] virtual bool releaseOStream(std::ostream* stream);
 
-    // Returns the place of a file that comes with the product. Its folder is the one that the environment
-    // variable names, if that exists. Otherwise it is the folder of the loaded library `moduleName`, or else
-    // the folder of the program. Without a file name, the result is the folder itself. All three arguments
-    // may be null.
+    // Returns the address of a file that comes with the product. The environment variable may name the folder
+    // of this file. When the variable names no existing folder, the folder of the loaded library `moduleName`
+    // is used. When no such library is loaded, the folder of the program is used. Without a file name, the
+    // result is the folder itself. All three arguments may be null.
     static LxUri getModuleUri(const char* moduleName, const char* fileName, const char* envVariable);
-    // Loads the library; null on failure. A file name without a folder is searched for where the system looks
-    // for libraries.
+    // Loads this file as a library. Returns null on failure. When the file name has no folder, the system
+    // looks for the library.
     void* loadLibrary() const;
     static void* getProcAddress(void* module, const char* name);
     static void freeLibrary(void* module);

@@ -12,7 +12,8 @@ namespace {
 
 constexpr int mostLevels = 16;
 
-// Takes the part in front of the next "!/" from the address, or the whole address when there is none.
+// Removes the part in front of the next "!/" from the address, and returns this part. When there is no "!/",
+// the part is the whole address.
 icu::UnicodeString takePart(icu::UnicodeString& address) {
     const std::int32_t end = address.indexOf(u"!/", 2, 0);
     const icu::UnicodeString part(address, 0, end < 0 ? address.length() : end);
@@ -37,8 +38,8 @@ std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& addres
         if (level == mostLevels) {
             return nullptr;
         }
-        // An archive has its directory at the end. A source that can't be sought, such as a web address or
-        // another archive, is therefore read completely into memory.
+        // An archive has its directory at the end. Data from the web or from another archive can only be read
+        // in order, so it is first read completely into memory.
         if (stream->rdbuf()->pubseekoff(0, std::ios_base::cur, std::ios_base::in) == -1) {
             stream = std::make_unique<LxMemStream>(stream.release(), 8192, true);
         }

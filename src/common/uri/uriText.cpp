@@ -32,7 +32,7 @@ bool isUriCharacter(char32_t c) {
             std::string_view("!#$&'()*+,-./:;=?@[]_~").find(static_cast<char>(c)) != std::string_view::npos);
 }
 
-// `prefix` must be lower-case ASCII with a colon at its end.
+// Upper and lower case count as equal. `prefix` must be lower-case ASCII.
 bool startsWith(const UnicodeString& text, std::string_view prefix, std::int32_t from = 0) {
     for (std::size_t i = 0; i < prefix.size(); ++i) {
         const char16_t unit = text.charAt(from + static_cast<std::int32_t>(i));
@@ -147,9 +147,10 @@ int takeTrailingDots(UnicodeString& base) {
     }
 }
 
-// Returns the index where the root of a base ends: behind scheme and host, behind the drive, or behind the
-// name of the package. "../" never removes anything in front of this index. The function also removes the
-// query of a web address and the host "localhost" of a file URI.
+// Returns the index where the removable part of a base begins. A "../" removes nothing in front of this
+// index: neither the scheme and host, nor the drive, nor the name of the package. Returns -1 when a "../" may
+// remove everything. The function also removes the query of a web address and the host "localhost" of a file
+// URI.
 std::int32_t findRoot(UnicodeString& base) {
     const std::int32_t colon = schemeColon(base);
     if (startsWith(base, "http://") || startsWith(base, "https://")) {
@@ -198,8 +199,8 @@ UnicodeString resolveAgainstUri(UnicodeString base, UnicodeString reference, boo
     return base + u'/' + reference;
 }
 
-// Resolves paths inside packages and relative paths. When "../" leads above the start, it stays in the
-// result.
+// Resolves a reference against a path or against an address inside a package. A "../" that leads above the
+// start of a relative path stays in the result.
 UnicodeString resolveAgainstPath(UnicodeString base, UnicodeString reference) {
     if (reference.charAt(0) == u'/' && reference.charAt(1) != u'/') {
         return reference;
@@ -221,7 +222,7 @@ UnicodeString resolveAgainstPath(UnicodeString base, UnicodeString reference) {
         }
     }
     base.append(reference);
-    // A file called "a:b" would look like a URI or a drive when its folder was removed.
+    // Without its folder, a file called "ab:c" would look like a URI, and "a:b" like a drive.
     const bool looksAbsolute = schemeColon(base) >= 0 || hasDriveLetter(base, 0);
     return base.isEmpty() || looksAbsolute ? u"./" + base : base;
 }
@@ -418,8 +419,8 @@ UnicodeString fromPath(std::string_view path) {
         const std::int32_t start = i;
         UChar32 c;
         U8_NEXT(absolute.data(), i, length, c);
-        // Blanks and colons are escaped where LxUri would misread them: it removes blanks of any script from
-        // the end of the text, and takes "/a:" for a drive.
+        // Blanks and colons are escaped where LxUri would misread them: LxUri removes all kinds of Unicode
+        // blanks from the end of the text, and takes "/a:" for a drive.
         const bool kept = c >= 0 && isUriCharacter(static_cast<char32_t>(c)) && c != '#' && c != '?' &&
                           !u_isWhitespace(c) && !(c == ':' && start <= 2);
         if (kept) {
