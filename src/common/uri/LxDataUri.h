@@ -15,7 +15,7 @@ public:
     LxDataUri& operator=(const LxDataUri&) = default;
     ~LxDataUri() override;
 
-    const UnicodeString& getMediaType() const { return mediaType_; }  // empty when no ";" follows it
+    const UnicodeString& getMediaType() const { return mediaType_; }  // empty when no ";" follows the type
     int getDataPos() const { return dataPosition_; }  // index into the text; -1 when there is no data
     // The value of the parameter "page"; 0 when there is none.
     int getPageNumber() const { return pageNumber_; }

@@ -147,10 +147,9 @@ int takeTrailingDots(UnicodeString& base) {
     }
 }
 
-// Returns the index where the removable part of a base begins. A "../" removes nothing in front of this
-// index: neither the scheme and host, nor the drive, nor the name of the package. Returns -1 when a "../" may
-// remove everything. The function also removes the query of a web address and the host "localhost" of a file
-// URI.
+// Each "../" cuts the base at its last "/". Returns the index in front of which the base must not be cut, so
+// that scheme, host, drive and the name of a package stay. Returns -1 when the base may be cut at every "/".
+// The function also removes the query of a web address and the host "localhost" of a file URI.
 std::int32_t findRoot(UnicodeString& base) {
     const std::int32_t colon = schemeColon(base);
     if (startsWith(base, "http://") || startsWith(base, "https://")) {
@@ -199,8 +198,8 @@ UnicodeString resolveAgainstUri(UnicodeString base, UnicodeString reference, boo
     return base + u'/' + reference;
 }
 
-// Resolves a reference against a path or against an address inside a package. A "../" that leads above the
-// start of a relative path stays in the result.
+// Resolves a reference against a path without a scheme, such as the name of a part in an office document. A
+// "../" that leads above the start of a relative path stays in the result.
 UnicodeString resolveAgainstPath(UnicodeString base, UnicodeString reference) {
     if (reference.charAt(0) == u'/' && reference.charAt(1) != u'/') {
         return reference;

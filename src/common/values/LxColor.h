@@ -22,8 +22,8 @@ public:
     const icu::UnicodeString& getProfile() const { return profile_; }
     const std::vector<double>& getComponents() const { return components_; }
 
-    // "#RRGGBB". With a profile "#RRGGBB icc-color(profile,component...)" in SVG, and
-    // "rgb-icc(profile,component...)" in XSL.
+    // Returns "#RRGGBB", or "rgb-icc(profile,component...)" for a colour with a profile. When `svgStyle` is
+    // true, a colour with a profile gives "#RRGGBB icc-color(profile,component...)" instead.
     icu::UnicodeString toString(bool svgStyle) const;
 
     bool operator==(const LxColor&) const = default;

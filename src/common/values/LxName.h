@@ -28,12 +28,12 @@ enum class LxNameEnum : std::int32_t {
 };
 
 // The name of an element, an attribute, a namespace or a keyword, stored as one number, so that names are
-// compared quickly. Their texts are in LxNameTable, which also tells how long they exist.
+// compared quickly. LxNameTable has the texts of the names; see there how long a name stays valid.
 class TRELCOMMON_EXPORT LxName {
 public:
     constexpr LxName() = default;
     constexpr LxName(LxNameEnum id) : id_(id) {}
-    // Constructors from a text. They make a new name when the text isn't one yet.
+    // These constructors make a new name when there is no name with this text yet.
     explicit LxName(const icu::UnicodeString& text);
     explicit LxName(const LxValue& value);
 
@@ -47,7 +47,8 @@ public:
     friend constexpr bool operator==(LxName left, LxName right) { return left.id_ == right.id_; }
     friend constexpr bool operator==(LxName left, LxNameEnum right) { return left.id_ == right; }
 
-    // Makes a name whose text did not exist before: the prefix, or "N" when it is empty, and a number.
+    // Makes a name whose text did not exist before: `prefix` and a number. When `prefix` is empty, the text
+    // begins with "N".
     static LxName generateID(const icu::UnicodeString& prefix);
 
 private:

@@ -9,8 +9,7 @@
 #include "common/values/nameList.h"
 
 // How threads are kept apart: builtin names never change and are read without a lock. One lock guards the
-// pointer to the shared table and the content of every table. It isn't the process-wide lock, because threads
-// that hold the process-wide lock also make names.
+// pointer to the shared table and the content of every table.
 
 namespace TrelCommon {
 

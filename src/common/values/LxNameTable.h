@@ -12,10 +12,11 @@
 
 namespace TrelCommon {
 
-// The texts of the names. The builtin ones always exist. All others are in one table that the process shares,
-// and are deleted when the last holder releases that table. Hold the table as long as you keep names; a
-// document and a parser do that. References to texts stay valid until then. Several threads may call all
-// operations.
+// The texts of the names. Builtin names always exist. All other names are in one table, which the whole
+// process shares. This table is deleted together with its names when its last holder releases it. So hold the
+// table as long as you keep names: call addRefSharedNameTable() first, and releaseSharedNameTable() in the
+// end. Documents and parsers hold the table as long as they exist. All functions may be called by several
+// threads at the same time.
 class TRELCOMMON_EXPORT LxNameTable : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNameTable, LxRCObject, 0x31FB5B85)

@@ -8,7 +8,7 @@ namespace TrelCommon {
 // them and are left out.
 class TRELCOMMON_EXPORT LxTokenizer {
 public:
-    // The results of nextToken(). A single character gives its code.
+    // The results of nextToken(). For a single character, the result is the code of the character.
     enum Token : int { end = 0, name = -1, number = -2, text = -3, color = -4 };
 
     explicit LxTokenizer(const char16_t* expression) : position_(expression) {}  // the text ends with a 0

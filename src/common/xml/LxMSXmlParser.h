@@ -16,9 +16,9 @@ namespace TrelCommon {
 
 class NamespaceManager;
 
-// A parser that has the whole document in memory from the start and then walks it. It is stricter about what
-// is well-formed than the parser of LxXmlUtil, never opens other files, and reads elements up to a depth of
-// 256. Its documents begin at the root element. Features and callbacks have no effect.
+// A parser that first reads the whole document into memory. It is stricter about what is well-formed than the
+// parser of LxXmlUtil, never opens other files, and reads elements up to a depth of 256. Comments and
+// instructions in front of the root element are not reported. Features and callbacks have no effect.
 class TRELCOMMON_EXPORT LxMSXmlParser : public LxXmlParser {
 public:
     TRELCOMMON_TYPE(LxMSXmlParser, LxXmlParser, 0xE6D5767D)
@@ -26,7 +26,7 @@ public:
     LxMSXmlParser();
     ~LxMSXmlParser() override;
 
-    void setFeature(Feature feature, bool on) override;  // stores only the features 0 and 3
+    void setFeature(Feature feature, bool on) override;  // stores only the two features about external DTDs
     bool getFeature(Feature feature) const override;
 
     // Throws an LxError 6200 with the reason when a document cannot be read. getLineNumber() and

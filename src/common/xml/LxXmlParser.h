@@ -35,11 +35,12 @@ public:
     };
 
     enum Feature {
-        // Decides about all files that the document names, not only about its DTD. On: only the input is
-        // read. Off: every file is opened, also from the web and from anywhere on this machine, so use it
-        // only for documents that you trust. Never set: only files in and below the document's own folder are
-        // opened, or in and below its base when it has one. A DTD elsewhere then counts as empty, any other
-        // file as missing.
+        // Decides about all files that the document names, not only about its DTD. When this feature is on,
+        // only the input is read. When it is off, every file is opened, also from the web and from anywhere
+        // on this machine, so turn it off only for documents that you trust. When it was never set, only
+        // files in and below one folder are opened: the base, or the document's own folder when the base is
+        // empty. A stream has no folder of its own. A DTD elsewhere then counts as empty, any other file
+        // elsewhere as missing.
         IGNORE_EXTERNAL_DTD,
         IGNORE_UNDEFINED_ENTITIES,          // such entities are empty and not reported
         ALLOW_UNDECLARED_ATTRIBUTE_PREFIX,  // such a prefix is its own namespace

@@ -20,8 +20,9 @@ public:
 
     TRELCOMMON_TYPE(LxXmlSerializer, LxRCObject, 0xB2E73DE2)
 
-    // A stream must exist until endDocument() or the next setOutput(). A file replaces an old one only in
-    // endDocument(), when all of it was written.
+    // endDocument() closes the output. Without endDocument(), the next setOutput() or the destructor closes
+    // it. A stream must exist until it is closed. A file replaces the old file when it is closed, unless
+    // something failed.
     virtual void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) = 0;
     virtual void setOutput(std::ostream& output, const UnicodeString& encoding) = 0;
     // The encoding is "utf-8" or "shift_jis"; when it is empty, that of setOutput() counts.

@@ -15,11 +15,12 @@ public:
     static LxPtr<LxXmlParser> createXmlParser();
     static LxPtr<LxXmlSerializer> createXmlSerializer();
 
-    // A parser that stands on the start tag of the root element; null when there is no element. Only the
-    // input is opened.
+    // Returns a parser that stands on the start tag of the root element, or null when there is no element.
+    // The parser opens no files that the document names.
     static LxPtr<LxXmlParser> getRootParser(std::istream& input);
     static LxPtr<LxXmlParser> getRootParser(const UnicodeString& location);
-    // The namespace of the root element. These names stay valid until the process ends.
+    // Returns the namespace of the root element, and stores the name of this element in `localName`. Both are
+    // empty when there is no element. They stay valid until the process ends.
     static LxName getRootName(LxName& localName, std::istream& input);
     static LxName getRootName(LxName& localName, const UnicodeString& location);
     // Returns the namespace of the root element. For a document of formatting objects that is also a

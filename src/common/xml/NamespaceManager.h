@@ -9,10 +9,10 @@
 
 namespace TrelCommon {
 
-// The namespaces that the prefixes stand for, while a document is read or written. There is one scope for
-// each open element, and below them one for prefixes that are always bound. A scope holds the declarations on
-// the element, and the prefix of the element's name, which counts as bound, too. The object holds the name
-// table, so that names stay valid. The empty prefix stands for the default namespace.
+// Knows which namespace each prefix stands for, while a document is read or written. Each open element has a
+// scope, which holds the declarations on the element. When the prefix of the element's own name isn't
+// declared, the scope binds this prefix, too. The outermost scope holds the prefixes that are always bound.
+// The empty prefix stands for the default namespace. Names stay valid as long as this object exists.
 class NamespaceManager : public LxRCObject {
 public:
     TRELCOMMON_TYPE(NamespaceManager, LxRCObject, 0x6066CC3A)

@@ -13,7 +13,8 @@
 #include "common/xml/LxXmlUtil.h"
 #include "platform/fileReplacement.h"
 
-// The order of calls, the tags and their namespaces. xmlCharacters.cpp turns characters into bytes.
+// This file checks the order of calls, and writes the tags with their namespaces. xmlCharacters.cpp turns
+// characters into bytes.
 namespace TrelCommon {
 
 using icu::UnicodeString;

@@ -1,7 +1,7 @@
 // How bytes are decoded. When the first block begins with an XML declaration, only the bytes up to the first
 // ">" are decoded at first: the bytes behind it can then be read in the encoding that the declaration names.
-// Old character sets are decoded by an LxKVLStream, which gets the bytes that were already read, then the
-// rest of the source.
+// Old character sets are decoded by an LxKVLStream. This stream gets the bytes that were read but not decoded
+// yet, and then the rest of the source.
 #include "common/xml/byteInput.h"
 
 #include <unicode/locid.h>
@@ -36,7 +36,7 @@ constexpr std::ptrdiff_t plainBlock = 16;
 // Copies a block of 16 bytes. Returns false when the copy is wrong, because a byte isn't ASCII or is a
 // carriage return. Most text has neither.
 bool copyPlain(const unsigned char* bytes, char16_t* units) {
-    unsigned char block[plainBlock];  // the loops are only fast for a copy that nothing else can change
+    unsigned char block[plainBlock];  // a copy, because the compiler makes the loops faster for it
     std::memcpy(block, bytes, sizeof block);
     unsigned char found = 0;
     for (const unsigned char byte : block) {
@@ -127,7 +127,7 @@ bool ByteInput::openCharset(const UnicodeString& name) {
     auto ahead = std::make_unique<std::istringstream>(
         std::string(raw_.begin() + static_cast<std::ptrdiff_t>(start_), raw_.end()));
     auto joined = std::make_unique<LxMemStream>(ahead.release(), 4096, true);
-    joined->setSource(stream_, false);  // needed even when stream_ has ended, perhaps with an error
+    joined->setSource(stream_, false);  // also after the end of stream_, to pass on an error
     joined->setKeepMemory(false);
     auto converter = std::make_unique<LxKVLStream>(joined.get(), LxCStr(name).getCString("US-ASCII").c_str());
     if (!converter->is_open()) {
@@ -260,7 +260,8 @@ std::size_t ByteInput::decodableBytes() const {
 std::size_t ByteInput::decode(char16_t* units, std::size_t room) {
     Output output{units, units + room, isAfterReturn_};
     while (output.position == units) {
-        // The longest character has four bytes. Fewer bytes can be a character only at the very end.
+        // A character has up to four bytes. When fewer bytes are left, the end of the last character may be
+        // missing, so more bytes are read.
         if (available() < 4 && !fill() && available() == 0) {
             throwIfBroken();
             break;
@@ -328,7 +329,7 @@ void ByteInput::decodeUtf8(Output& output, const unsigned char*& from, const uns
         if (used < length && from + used == to) {
             return;  // the rest of the character comes with the next block
         }
-        // Forms that are longer than needed, surrogates, and numbers behind the last character are wrong.
+        // These are wrong: forms that are longer than needed, surrogates, and numbers above U+10FFFF.
         const bool isWrong = used < length || length == 1 || (length == 3 && character < 0x800) ||
                              (character >= 0xD800 && character < 0xE000) ||
                              (length == 4 && (character < 0x10000 || character > 0x10FFFF));
