@@ -25,7 +25,7 @@ LxFileStreamBuf* LxFileStreamBuf::open(const std::string& path, std::ios_base::o
     if (is_open() || path.find('\0') != std::string::npos) {
         return nullptr;
     }
-    // A directory could also be opened, and only reading it would fail.
+    // std::filebuf would open a directory, and only reading it would fail.
     std::error_code ignored;
     if (std::filesystem::is_directory(path, ignored)) {
         return nullptr;

@@ -1,6 +1,6 @@
 // How it works: the put area collects text until it is full or flushed. Then all of it is converted, except a
-// last unit whose meaning depends on the next one. The conversion goes in rounds, and the bytes of each round
-// are written.
+// last unit whose meaning depends on the next unit. The conversion goes in rounds, and the bytes of each
+// round are written.
 #include "common/streams/LxKVLOStream.h"
 
 #include <algorithm>

@@ -78,15 +78,15 @@ std::optional<CconvDetectBlock> examine(std::string_view sample) {
     block.data = sample.data();
     block.count = static_cast<std::int32_t>(sample.size());
     if (sample.size() >= sampleSize) {
-        // A character that the sample cuts in two is left out: otherwise the text would not look like UTF-8.
+        // A character that the end of the sample cuts in two is left out: otherwise the text would not look
+        // like UTF-8.
         block.count = CutStr(sample.data(), block.count, block.count, "UTF-8");
     }
     return !sample.empty() && cconvChkEncode(&block) == 1 ? std::optional(block) : std::nullopt;
 }
 
 // Returns the character set of a text that begins with ASCII only. Such a beginning says little, so the text
-// from the first other character on is examined. Returns an empty text when the first 4 MiB show no character
-// set.
+// behind the plain ASCII is examined. Returns an empty text when the first 4 MiB show no character set.
 std::string charsetBehindAscii(std::istream& stream) {
     constexpr int mostSamples = 2048;
     for (int count = 0; count < mostSamples; ++count) {

@@ -20,7 +20,7 @@ namespace TrelCommon {
 // character sets are installed.
 class TRELCOMMON_EXPORT LxKVLStreamBuf : public PieceStreamBuf {
 public:
-    LxKVLStreamBuf(std::istream* source, const char* charset);  // the source must outlive this
+    LxKVLStreamBuf(std::istream* source, const char* charset);  // the source must outlive this object
     ~LxKVLStreamBuf() override;
     LxKVLStreamBuf(const LxKVLStreamBuf&) = delete;
     LxKVLStreamBuf& operator=(const LxKVLStreamBuf&) = delete;

@@ -50,7 +50,7 @@ void LxMemStreamBuf::setGrowBytes(unsigned int blockSize) {
 }
 
 // Adds a block at the end. When `allocate` is false, at most two blocks are kept: the new block then uses the
-// memory of an older one.
+// memory of an older block.
 void LxMemStreamBuf::appendBuffer(bool allocate) {
     std::unique_ptr<char[]> memory;
     if (allocate || blocks_.size() < 2) {

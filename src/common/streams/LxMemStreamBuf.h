@@ -26,8 +26,8 @@ public:
     // When `keep` is false, only two blocks are kept while the data is read in order. Seeks, searches and
     // writes still keep all that they load.
     void setKeepMemory(bool keep) { keepMemory_ = keep; }
-    // Adds a source, whose bytes follow those of the sources before it. An owned source is deleted when it is
-    // used up.
+    // Adds a source. Its bytes follow the bytes of the sources before it. An owned source is deleted when it
+    // is used up.
     void setSource(std::istream* source, bool ownSource);
     unsigned int getGrowBytes() const { return blockSize_; }
     void setGrowBytes(unsigned int blockSize);  // has an effect only while there is no block
@@ -38,7 +38,7 @@ public:
 
     void remove();                 // empties the buffer and forgets the sources
     void trim(std::int64_t size);  // cuts the data; a larger size changes nothing
-    void abandonBuffer();          // frees the blocks in front of the one being read
+    void abandonBuffer();          // frees the blocks in front of the block that is read
 
     // Moves the read position to the next place where `pattern` stands. Returns false, and keeps the
     // position, when `pattern` isn't found. With length 0, `pattern` is a C string.

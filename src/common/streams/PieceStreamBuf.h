@@ -15,7 +15,8 @@ namespace TrelCommon {
 // the stream first gives all the bytes that came before, and then gets badbit.
 class TRELCOMMON_EXPORT PieceStreamBuf : public std::streambuf {
 public:
-    // `stream` is the stream that uses this buffer: it gets badbit when a long read ends in an error.
+    // `stream` is the stream that uses this buffer. When a read fails after some bytes have arrived, this
+    // stream gets badbit.
     explicit PieceStreamBuf(std::ios* stream = nullptr) : stream_(stream) {}
     void reportTo(std::ios* stream) { stream_ = stream; }
     PieceStreamBuf(const PieceStreamBuf&) = delete;

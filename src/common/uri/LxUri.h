@@ -22,7 +22,7 @@ public:
 // The address of a file or another resource, stored as a normalised URI text. It is made from what a person
 // or a document gave: a path, a file: URI, a web address, a CSS url(...). A relative path stays relative and
 // is not escaped. No operation on the text fails; malformed input is kept as it is. The caller has to delete
-// the streams that functions return.
+// the input streams that functions return.
 class TRELCOMMON_EXPORT LxUri {
 public:
     LxUri() = default;

@@ -28,7 +28,7 @@ inline UnicodeString toText(std::u16string_view units) {
 }
 
 // A text from a person or a document, without the blanks, url(...) and quotes around it. A text that stood in
-// url(...) is a URI reference; any other may also be a path.
+// url(...) is a URI reference. Any other text may also be a path.
 struct Reference {
     UnicodeString text;
     bool inUrlForm = false;
@@ -43,8 +43,8 @@ UnicodeString unescape(const UnicodeString& text);
 UnicodeString normalise(const Reference& reference);
 UnicodeString resolve(const UnicodeString& base, const Reference& reference);
 
-// The path in a text, for showing and comparing. Paths with a drive letter and network paths have
-// backslashes.
+// Returns the path that the text names, for showing and comparing. Paths with a drive letter and network
+// paths have backslashes.
 UnicodeString localPath(const UnicodeString& text);
 // Returns the same path as bytes for the file system. Returns nothing when the text names no file, or when
 // this system can't have such a path.

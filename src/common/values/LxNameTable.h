@@ -64,7 +64,7 @@ private:
     static LxNameEnum findName(const icu::UnicodeString& text, GetTable getTable);
     LxNameEnum getNonBuiltinNameEnum(const icu::UnicodeString& text, const Key& key);
 
-    std::deque<icu::UnicodeString> texts_;  // in a deque, since ids_ and callers point to the characters
+    std::deque<icu::UnicodeString> texts_;  // a deque never moves its texts: ids_ and callers point to them
     Ids ids_;
 };
 

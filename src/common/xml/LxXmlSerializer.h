@@ -21,8 +21,8 @@ public:
     TRELCOMMON_TYPE(LxXmlSerializer, LxRCObject, 0xB2E73DE2)
 
     // endDocument() closes the output. Without endDocument(), the next setOutput() or the destructor closes
-    // it. A stream must exist until it is closed. A file replaces the old file when it is closed, unless
-    // something failed.
+    // the output. A stream must exist until then. A file replaces the old file when the output is closed,
+    // unless something failed.
     virtual void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) = 0;
     virtual void setOutput(std::ostream& output, const UnicodeString& encoding) = 0;
     // The encoding is "utf-8" or "shift_jis"; when it is empty, that of setOutput() counts.
@@ -35,7 +35,7 @@ public:
     virtual LxName getNamespace() const = 0;  // the namespace of the innermost open element
     virtual LxName getName() const = 0;
 
-    // When no prefix is given, the serializer finds or makes one.
+    // The functions without a prefix argument find or make a prefix.
     virtual LxXmlSerializer& startTag(LxName namespaceUri, LxName prefix, LxName name) = 0;
     virtual LxXmlSerializer& startTag(LxName namespaceUri, LxName name) = 0;
     virtual LxXmlSerializer& attribute(LxName namespaceUri, LxName prefix, LxName name,
