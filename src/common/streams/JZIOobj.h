@@ -13,9 +13,9 @@ class FileReplacement;
 
 namespace TrelCommon {
 
-// Something that is read and written like a file in C. The code for compound files reads from such objects
-// and copies to them. Functions report failures as -1 or false. After SetMACBinary() the data begins behind a
-// header of 128 bytes, and positions count from there.
+// Something that is read and written like a file in C. The code for compound files reads from such objects.
+// Functions report failures as -1 or false. After SetMACBinary() the data begins behind a header of 128
+// bytes, and positions count from there.
 class TRELCOMMON_EXPORT JZIOobj {
 public:
     JZIOobj() = default;
