@@ -9,9 +9,9 @@
 
 namespace PDF_Base {
 
-// The bytes of a content stream, which only grow. Numbers are written as such streams need them: a blank,
-// then plain digits without exponent and trailing zeros, whatever the locale. A C text gets a blank in front,
-// too; any other text doesn't. An `unsigned char` counts as a number.
+// Collects the bytes of a content stream. A number is written as a blank and plain digits, without an
+// exponent or trailing decimal zeros, in every locale. A text of the type `const char*` also gets a blank in
+// front, but any other text doesn't. An `unsigned char` counts as a number.
 class PDFCONTENT_EXPORT ByteBuffer {
 public:
     static int HIGH_PRECISION;  // decimals of every number without a precision of its own; 5

@@ -25,7 +25,7 @@ class PDFTemplate;
 class PageResources;
 class TextFonts;
 
-// The state in which the writer puts the next text.
+// The settings with which the writer shows the next text.
 struct GraphicState {
     FontDetails* fontDetails = nullptr;  // not owned
     Font* font = nullptr;                // not owned
@@ -110,10 +110,10 @@ public:
     void eoClip();
     void setDo();
 
-    // --- colours (colorOperators.cpp). Components of type float are kept between 0 and 1; of integers only
-    // the lowest byte counts. Equal components give a gray.
+    // --- colours (colorOperators.cpp). Components of type float are kept between 0 and 1. Of an integer only
+    // the lowest byte counts. A colour with equal red, green and blue is written as a gray.
 
-    void setColorFill(const Color& color);  // "no colour" is black, too
+    void setColorFill(const Color& color);  // "no colour" gives black
     void setColorStroke(const Color& color);
     void setRGBColorFill(int red, int green, int blue);
     void setRGBColorStroke(int red, int green, int blue);
@@ -133,8 +133,8 @@ public:
     void outputColorNumbers(const Color& color, float tint);  // writes no operator; the tint has no effect
     static bool compareColors(const Color& first, const Color& second) { return first.equals(second); }
 
-    // --- shapes (shapes.cpp). rectangle() and drawTextField() paint; the others make a path to stroke or
-    // fill.
+    // --- shapes (shapes.cpp). rectangle(box) and drawTextField() paint at once. The other functions make a
+    // path to stroke or fill.
 
     void rectangle(const Rectangle& box);
     // Adds a part of the ellipse in this box. The part begins at the angle `start` and is `extent` long, in
@@ -179,7 +179,8 @@ public:
     // them. In vertical text, these characters become blanks. A slant or weight that the font lacks is
     // imitated.
     void showText(const icu::UnicodeString& text);
-    // 1 centres the text on x, 2 lets it end there. The rotation is in degrees, counter-clockwise.
+    // `alignment` 0 lets the text begin at x, 1 centres the text on x, and 2 lets the text end at x. The
+    // rotation is in degrees, counter-clockwise.
     void showTextAligned(int alignment, const icu::UnicodeString& text, float x, float y, float rotation);
     float getEffectiveStringWidth(const icu::UnicodeString& text) const;
 
@@ -211,7 +212,7 @@ protected:
     }
     void writeLine(std::string_view word) { writeLine(std::span<const double>(), word); }
 
-    // The resources; throws when there are none.
+    // Returns the resources. Throws when there are none.
     PageResources& needResources() const;
 
 private:

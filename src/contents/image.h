@@ -14,8 +14,9 @@ namespace PDF_Base {
 // often it is used. Size and colours are known at once; the object is made when the picture is first placed.
 // Asking for the reference of a picture that could not be read throws and says why.
 //
-// Transparent pictures let the page show through in documents of PDF 1.4 or later. In older documents they
-// stand on white, and also in a new document for which setVersion() wasn't called yet.
+// A picture with one transparent colour lets the page show through in every document. A picture with an alpha
+// channel needs PDF 1.4 or later for this, and a document that isn't PDF/A-1. Elsewhere it stands on white. A
+// new document counts as older than PDF 1.4 until setVersion() is called.
 class PDFCONTENT_EXPORT PDFImage : public PDFTemplate {
 public:
     PDFImage(PDFDocument* document, const char* path);

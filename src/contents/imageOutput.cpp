@@ -277,7 +277,7 @@ PDFSmartPtr<PDFIndirect> PDFImage::FetchImgData(GS_RasterImage* image) {
 }
 
 qmgs::Bytes PDFImage::deflateap(std::span<const unsigned char> data) const {
-    auto packed = packWithFlate(data, 6);  // photographs hardly shrink further
+    auto packed = packWithFlate(data, 6);  // a higher level hardly makes photographs smaller
     if (!packed) {
         throw Failure(Failure::PICTURE, "The picture cannot be packed");
     }

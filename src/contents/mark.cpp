@@ -42,8 +42,7 @@ std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& bla
     return hidesInk ? std::nullopt : std::optional(ink);
 }
 
-// The matrix for each orientation of a picture: it leads from the unit square in which the picture is drawn
-// to the one that its viewer sees.
+// For each orientation of a picture, the matrix that turns the picture upright within the unit square.
 constexpr std::array<std::array<float, 6>, 8> turns = {{{1, 0, 0, 1, 0, 0},
                                                         {-1, 0, 0, 1, 1, 0},
                                                         {-1, 0, 0, -1, 1, 1},

@@ -30,8 +30,9 @@ public:
     float height() const { return height_; }
     bool hasAlpha() const;  // such a mark needs PDF 1.4; in older documents it stands on white
 
-    // Makes a picture that has only white and one more colour paint nothing but this second colour. A picture
-    // without colours of its own is painted in the colour `black`. Other marks stay as they are.
+    // When a picture has only white and one more colour, its white parts let the page show through from now
+    // on. When such a picture has no palette, its dark parts are painted in the colour `black`. Other marks
+    // stay as they are.
     void paintInkOnly(const Color& black);
 
     // The largest place in the middle of the box that has the mark's proportions.

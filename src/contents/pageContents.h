@@ -9,9 +9,10 @@ namespace PDF_Base {
 class PDFPage;
 class PDFStream;
 
-// Draws on a page, in front of what the page shows or behind it. The page changes only when outputContents()
-// is called, once, after the drawing. Many producers leave the coordinates changed at the end of a page,
-// which would move the drawing. Therefore call PDFPage::savePageContentState() first, once for each page.
+// Draws on a page, in front of what the page shows or behind it. The page shows the drawing only after
+// outputContents(), which is called once, at the end. In many files, the contents of a page end with changed
+// coordinates, which would move the drawing. Therefore call PDFPage::savePageContentState() first, once for
+// each page.
 class PDFCONTENT_EXPORT PDFContents : public PDFContentByte {
 public:
     static constexpr char SAVESTATE[] = "q\n";

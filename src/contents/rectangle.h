@@ -5,8 +5,8 @@
 
 namespace PDF_Base {
 
-// A box, and how PDFContentByte::rectangle() draws it: border and background. A plain value; the corners may
-// come in any order.
+// A box with the border and background that PDFContentByte::rectangle() draws. The corners may come in any
+// order. Only with useVariableBorders, llx and lly must be the lower left corner.
 class PDFCONTENT_EXPORT Rectangle {
 public:
     enum Side : int { UNDEFINED = -1, TOP = 1, BOTTOM = 2, LEFT = 4, RIGHT = 8, BOX = 15 };

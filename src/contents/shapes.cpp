@@ -67,7 +67,7 @@ void PDFContentByte::rectangle(const Rectangle& box) {
 }
 
 // Top and bottom borders run from edge to edge. A left or right border of another colour ends between them,
-// and a triangle in its colour gives the corner its diagonal.
+// and a triangle in the colour of this border covers half of the corner.
 void PDFContentByte::variableRectangle(const Rectangle& box) {
     const float top = box.ury;
     const float bottom = box.lly;
@@ -148,7 +148,7 @@ std::vector<PDFContentByte::Segment> PDFContentByte::bezierArc(float x1, float y
     if (extent == 0) {
         return {};
     }
-    // Only whole degrees count: up to 90 of them are one segment.
+    // Each segment covers up to 90 degrees. Fractions of a degree don't count here.
     const int pieces = std::max(1, (static_cast<int>(std::fabs(extent)) + 89) / 90);
     const float angle = extent / static_cast<float>(pieces);
     const double centreX = (x1 + x2) / 2;

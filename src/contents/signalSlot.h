@@ -94,8 +94,8 @@ private:
 // Calling a signal calls its slots in order.
 class PDFCONTENT_EXPORT Signal : public SignalEndpoint {
 public:
-    // Gets the result so far, which it may change, and the answer of a slot; returns whether to call the next
-    // slot.
+    // Called after each slot with the result so far and the answer of the slot. May change the result.
+    // Returns false when no further slot is to be called.
     using Combiner = std::function<bool(int& result, int answer)>;
 
     explicit Signal(

@@ -9,7 +9,7 @@
 
 namespace PDF_Base {
 
-// An effect on one text: apply() writes what it needs in front of the text, finish() what it needs behind it.
+// An effect on one text. apply() writes the operators in front of the text, finish() those behind the text.
 class TextEffect {
 public:
     virtual ~TextEffect();

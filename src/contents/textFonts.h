@@ -16,14 +16,16 @@ namespace PDF_Base {
 class PDFContentByte;
 
 // Finds a font for each character: the first font that has the character among the wanted family, the user's
-// usual font, any installed font, and Helvetica. A character that no font has is shown as "?". Fonts are
-// opened when needed, and a document gets only the fonts in which its text is shown.
+// usual font, any installed font, and Helvetica. When no font has the character, the plain form of the
+// character is shown, or "?" when there is no plain form. Fonts are opened when needed, and a document gets
+// only the fonts in which its text is shown.
 class PDFCONTENT_EXPORT TextFonts {
 public:
-    // Weights are regular or bold: light faces are hard to read in a small field, and lack many letters.
+    // A weight below 600 becomes the regular weight, because light faces are hard to read in a small field
+    // and lack many letters.
     TextFonts(const std::u16string& family, int weight, bool italic = false);
 
-    // How far the character moves the text, in thousandths of the size.
+    // The width of the character, in thousandths of the font size.
     int widthOf(char32_t character) { return shown(character).width; }
     // The width of a text in points, as show() writes it.
     float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);

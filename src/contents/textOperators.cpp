@@ -216,7 +216,8 @@ void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view co
 }
 
 // Returns other fonts for a text when the writer's own font lacks some of its characters. Returns null when
-// the font has them all, and for vertical text. Blanks don't count.
+// no character is missing, when the text is vertical, and when the font doesn't come from setFont(). A
+// missing blank doesn't count.
 TextFonts* PDFContentByte::otherFontsFor(const icu::UnicodeString& text) const {
     const Font* const own = state_.font;
     if (!own || !own->good() || own->getFontDetail() != state_.fontDetails || own->isVertical() ||

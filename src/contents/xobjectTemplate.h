@@ -32,8 +32,8 @@ public:
     void beginVariableText();
     void endVariableText();
 
-    // The template's own resources, never null. Entries that addFont() and addXObject() don't make, such as
-    // /ExtGState, go into their dictionary.
+    // The template's own resources, never null. They have functions that add fonts and objects. Put any other
+    // entry, such as /ExtGState, into their dictionary.
     PageResources* getResources() const override { return getPageResources(); }
     PageResources* getPageResources() const { return resources_.get(); }
 
@@ -48,7 +48,8 @@ public:
     virtual float getOriginHeight() const { return 0; }
     virtual float getOriginWidth() const { return 0; }
 
-    // How large addTemplate() has to take the object: a picture always fills the unit square, a form its box.
+    // The area that the object fills when it isn't scaled: the unit square for a picture, the bounding box
+    // for a form.
     enum Extent { PLAIN, PICTURE, FORM };
     virtual Extent getExtent() const { return PLAIN; }
 

@@ -11,15 +11,15 @@
 namespace TrelCommon {
 
 // The bytes of an XML document or entity, decoded into blocks of UTF-16. Every line end becomes a line feed,
-// and invalid bytes become U+FFFF. The encoding is found out from the first bytes. When the XML declaration
-// names another encoding, the text behind the declaration is read in that one.
+// and invalid bytes become U+FFFF. The encoding is found out from the first bytes. When these show neither
+// UTF-16 nor UTF-32, the XML declaration may name another encoding for the text behind it.
 class ByteInput {
 public:
     static constexpr char16_t invalid = 0xFFFF;
 
     struct EncodingRules {
         bool builtinOnly = false;        // report every character set that is not Unicode, ASCII or Latin-1
-        bool ignoreUnsupported = false;  // read on as before, and don't report the encoding
+        bool ignoreUnsupported = false;  // keep the present encoding when the named one is unknown
     };
 
     explicit ByteInput(std::istream& stream) : stream_(&stream) {}
@@ -62,7 +62,7 @@ private:
     std::istream* stream_;
     std::unique_ptr<std::istream> owned_;
     std::vector<std::unique_ptr<std::istream>>
-        converters_;  // between the source and stream_, which is the last
+        converters_;  // each stream reads the one before it; stream_ is the last
     std::vector<unsigned char> raw_;
     std::size_t start_ = 0;  // the start of the bytes that are not decoded yet
     bool atEnd_ = false;

@@ -15,8 +15,8 @@ namespace TrelCommon {
 
 // The characters that the XML parser reads. They come from a stack of sources. At the bottom is the document;
 // above it are sources that are read in between: texts and files of entities, and quoted literals that are
-// read a second time. A source that is used up is removed, and reading continues in the one below it. Only a
-// literal stays until its reader removes it.
+// read a second time. When such a source is used up, it is removed, and reading continues in the source
+// below. Only a literal stays until its reader removes it.
 class CharacterInput {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -44,18 +44,20 @@ public:
         position_ += isThere ? 1 : 0;
         return isThere;
     }
-    // The next character as a text, for messages. Moves behind it unless it is "<", "&" or the end.
+    // Returns the next character as a text for messages; the text is empty at the end. Moves behind the
+    // character unless it is "<" or "&".
     UnicodeString takeWrongCharacter();
     bool isAtEnd() { return peek() == endMark && position_ == limit_; }
 
-    // The units that can be read without asking for more.
+    // Returns the next units, as far as they are in memory. Returns none only at the end.
     std::u16string_view ahead() {
         peek();
         return {position_, static_cast<std::size_t>(limit_ - position_)};
     }
     void advance(std::size_t count) { position_ += count; }
 
-    // The bytes of the innermost file, which know its encoding.
+    // Returns the bytes of the innermost file, which also know its encoding. Returns null when no file is
+    // open.
     ByteInput* bytes();
     void startLines();  // sets line 1 and column 0; the "<" at the start of a document isn't counted
 
@@ -72,8 +74,7 @@ public:
     void openFile(Entity entity, std::unique_ptr<ByteInput> bytes, Place place);
     bool isInsideFile() const;  // whether the file of an entity is being read
 
-    // A position in lines and columns. A literal is read again from its start, with the position that it has
-    // in the document.
+    // A position in lines and columns. Both are -1 when the position is unknown.
     struct Position {
         int line = -1;
         int column = -1;
@@ -95,7 +96,8 @@ private:
         Place outer;                         // the place of the file below
         const char16_t* position = nullptr;  // set while this isn't the innermost source
         const char16_t* limit = nullptr;
-        // Updated when somebody asks for a position: `lines` counts the units in front of `counted`.
+        // `lines` is the position of the unit at `counted`. Both are updated when somebody asks for a
+        // position, and when the next block is read.
         mutable const char16_t* counted = nullptr;
         mutable Position lines;
     };
@@ -111,7 +113,7 @@ private:
     std::deque<Source> sources_;  // a deque doesn't move its elements: texts may be stored inside them
     Place place_;
     Position closedAt_;
-    std::int64_t entityUnits_ = 0;  // the length of the text that came from entities
+    std::int64_t entityUnits_ = 0;  // the length of the texts of entities and of files that were read again
     std::int64_t closedBytes_ = 0;  // the bytes of closed files; each file is counted once
     std::unordered_set<std::u16string> knownFiles_;
 };

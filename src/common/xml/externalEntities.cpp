@@ -12,9 +12,9 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/webAddress.h"
 
-// Reads the files that a document names: its DTD and external entities. IGNORE_EXTERNAL_DTD decides which
-// ones are opened, and a document from the web never gets a file of this machine. A DTD is read once in a
-// process: its declarations are kept, with their names, until the process ends.
+// Reads the files that a document names: its DTD and external entities. The feature IGNORE_EXTERNAL_DTD
+// decides which files are opened, see LxXmlParser.h. A document from the web never gets a file of this
+// machine. A DTD is read once in a process: its declarations are kept until the process ends.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -39,7 +39,7 @@ KnownSubsets& knownSubsets() {
     return subsets;
 }
 
-// The path with all links and ".." followed. Empty when there can be no such path.
+// The path with all links and ".." followed. Empty when the path can't be followed.
 std::filesystem::path realPath(const LxUri& uri) {
     std::string path;
     uri.getLocalPath().toUTF8String(path);
@@ -49,7 +49,8 @@ std::filesystem::path realPath(const LxUri& uri) {
     return error ? std::filesystem::path() : (real / "").parent_path();
 }
 
-// Whether the address lies in or below the folder of `base`, which is a folder or, more often, a document.
+// Whether `uri` lies in the folder of `base` or below this folder. `base` is the address of a document or of
+// the folder itself.
 bool isBelow(const LxUri& base, const LxUri& uri) {
     if (!base.isFile() || !uri.isFile()) {
         return uri.toString().startsWith(base.getBaseString());
@@ -62,9 +63,10 @@ bool isBelow(const LxUri& base, const LxUri& uri) {
 
 }  // namespace
 
-// Resolves an address, which is a URI reference. The address is given to LxUri as url(...), because LxUri
-// takes a plain text for a path and doesn't read "%20" as a blank there. Returns an empty text when a
-// document from the web names a file of this machine.
+// Returns the full address for `address`, which may be relative to `base`. LxUri takes a plain text for a
+// path and doesn't read "%20" as a blank there. So a path on this machine is unescaped first, and any other
+// address is given to LxUri as url(...). Returns an empty text when a document from the web names a file of
+// this machine.
 UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeString& address) const {
     const LxUri place(base);
     const bool isPath = place.isFile() && uriText::schemeColon(address) < 0;
@@ -77,7 +79,8 @@ bool XmlParserImpl::mayOpen(const UnicodeString& uri) const {
     return mayOpenEverything_ || (ownFolder_ && isBelow(LxUri(*ownFolder_), LxUri(uri)));
 }
 
-// Returns false when there is nothing to read.
+// Opens the file of an external entity. Returns false when the file is left out without an error. Throws when
+// the file can't be opened.
 bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entity) {
     if (features_[IGNORE_EXTERNAL_DTD]) {
         return false;
@@ -125,7 +128,8 @@ void XmlParserImpl::loadExternalSubset(const UnicodeString& systemId) {
     if (!mayOpen(uri)) {
         return;
     }
-    // The declarations of a DTD also depend on the files that it may open: these are a part of the key.
+    // A DTD may take declarations from other files. The key therefore also tells which files the DTD may
+    // open.
     const UnicodeString key = mayOpenEverything_ ? uri : *ownFolder_ + u"\n" + uri;
     std::shared_ptr<const XmlEntities> subset = knownSubsets().find(key);
     if (!subset) {

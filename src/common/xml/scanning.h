@@ -4,9 +4,9 @@
 #include <cstring>
 #include <string_view>
 
-// Loops over texts. They handle blocks of several units and never stop inside a block, so that compilers can
-// use vector instructions. When the rest is shorter than a block, the last block begins earlier and handles
-// some units again. Only short texts are handled unit by unit.
+// Loops over texts. They handle blocks of several units without a branch inside a block, so that compilers
+// can use vector instructions. When the rest of a text is shorter than a block, lengthUntil() and copyUnits()
+// let the last block begin earlier, and handle some units again.
 namespace TrelCommon {
 
 constexpr std::ptrdiff_t longBlock = 16;

@@ -91,7 +91,8 @@ void XmlSerializerImpl::writeShiftJis(char32_t character, Mode mode) {
     }
 }
 
-// Writes the characters in front of the first one that may need more than its own byte.
+// Writes the plain characters at the start of `units`, and returns their number. A plain character is written
+// as a single byte and never needs an escape.
 std::size_t XmlSerializerImpl::writePlain(std::u16string_view units, Mode mode) {
     const char16_t lineEnd = mode == Mode::attribute ? u' ' : u'\n';
     const std::size_t length = lengthUntil(units, [lineEnd](char16_t unit) {

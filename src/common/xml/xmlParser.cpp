@@ -1,7 +1,6 @@
-// How events are read. next() joins all pieces of one text (characters, CDATA sections, references, with
-// comments and instructions between them), and puts the texts of entities into the input, where they are
-// read. nextToken() gives each piece separately. Both look only at the first characters of a piece, and leave
-// the rest to the function that reads it.
+// How events are read. next() joins all pieces of one text: characters, CDATA sections and references. It
+// leaves out comments and instructions, and puts the texts of entities into the input, where they are read.
+// nextToken() gives each piece, comment and instruction separately.
 #include <algorithm>
 
 #include "common/base/throwError.h"

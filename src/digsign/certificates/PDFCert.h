@@ -19,7 +19,7 @@ class PDFCertWinImpl;
 // success.
 //
 // Without a certificate every question is answered by false, 0 or an empty text. Texts in and out are in the
-// encoding of the product's narrow texts. An object and its aliases must not be used by several threads at
+// encoding of the product's narrow texts. An object and its copies must not be used by several threads at
 // once.
 class PDFSIGNER_EXPORT PDFCert {
 public:
@@ -28,7 +28,8 @@ public:
     PDFCert& operator=(const PDFCert&);
     virtual ~PDFCert();
 
-    // Handles of the certificate and of its key, valid until this object and its aliases change or end.
+    // Handles of the certificate and of its key. They are valid as long as this object exists and its content
+    // doesn't change.
     CryptoHandle getX509() const;
     CryptoHandle getPKey() const;
     CryptoHandle getdupX509() const;  // a copy, which the caller frees with X509_free
@@ -38,7 +39,7 @@ public:
 
     // A failed load leaves the object empty. Only when there is no input, or no password, the object stays as
     // it was.
-    [[nodiscard]] bool loadX509(std::istream& in, bool der);  // `der`: DER or PEM, otherwise only PEM
+    [[nodiscard]] bool loadX509(std::istream& in, bool der);  // true: DER or PEM, false: only PEM
     [[nodiscard]] bool loadPkcs12(std::istream& in, const char* password);
 
     // These functions return true only when everything has been written. They write nothing when the encoding
@@ -60,14 +61,14 @@ public:
     // "+0900" behind it. Null and unreadable dates mean now.
     bool isValid(const char* date);
 
-    // Returns true when the certificate is not revoked. Returns false when it is revoked, and also when that
-    // could not be found out: see getValid(). All pointers may be null. `directoryServers` are LDAP servers,
-    // separated by commas. `chain` should hold the certificate of the authority above the issuer. It
-    // proves which other keys the issuer has, since these may have signed its revocation lists. `fetchFlags`
-    // has three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp and that
-    // `date` is the date of this time stamp: the certificate is judged as of now, but a revocation after
-    // `date` doesn't count when the key wasn't harmed. Bit 2 says that the lists in the cache are not used,
-    // but replaced by newer ones.
+    // Returns true when the certificate is not revoked, and also when it names no place to ask. Returns false
+    // when the certificate is revoked, and also when no place gave a useful answer: see getValid(). All
+    // pointers may be null. `directoryServers` are LDAP servers, separated by commas. The issuer may have
+    // signed its revocation list with another key. Such a list counts only when `chain` holds the certificate
+    // of the authority above the issuer, which has certified both keys. `fetchFlags` has three bits. Bit 0
+    // forbids LDAP. Bit 1 says that this certificate signed a time stamp and that `date` is the date of this
+    // time stamp: the certificate is judged as of now, but a revocation after `date` doesn't count when the
+    // key wasn't harmed. Bit 2 says that the lists in the cache are not used, but replaced by newer ones.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 
@@ -84,11 +85,11 @@ public:
 
     // Finds the issuers in the stores and among `extraCerts`, the other certificates of the PKCS#12 file that
     // this certificate is from. `chain` receives this certificate first, and then the issuers that were
-    // found. Returns 0 when the chain is incomplete or one of its certificates isn't valid. With
-    // `checkRevocation`, a revoked certificate also gives 0. Returns 1 when the chain is complete, and 2 when
-    // it also ends at a trusted root. Revocation is checked only below a trusted root; elsewhere it counts as
-    // unknown. When the certificate of an authority was revoked without harm to its key, another certificate
-    // for this key may take its place.
+    // found. Returns 0 when the chain is incomplete or one of its certificates isn't valid at `date`. Returns
+    // 1 when the chain is complete, and 2 when it also ends at a trusted root. With `checkRevocation`, the
+    // result is also 0 when a certificate is revoked or when this can't be found out. No server is asked
+    // about a certificate below an untrusted root. When the certificate of an authority was revoked without
+    // harm to its key, another certificate for this key may take its place.
     int getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                  const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                  int ocspNoNonce) const;
@@ -116,8 +117,8 @@ public:
     // one.
     void getOidName(const std::string& oid, std::string& shortName, std::string& longName) const;
 
-    // Shows the certificate in the dialog that the application brings; nothing happens without one (see
-    // certificateDialogs.h).
+    // Shows the certificate in the dialog of the application (see certificateDialogs.h). Nothing happens when
+    // there is no such dialog, or when generate() made the certificate.
     void display(void* parentWindow) const;
 
 private:

@@ -38,7 +38,7 @@ public:
     std::string der;
 };
 
-// Empties the object and all its aliases.
+// Empties the object and all its copies.
 void clear(PDFCert& certificate);
 
 // Replaces the content by this certificate, which then counts as loaded. `key` may be null.

@@ -120,7 +120,7 @@ private:
             return read(BagsOwner(PKCS12_unpack_p7data(&part)).get());
         }
         if (!PKCS7_type_is_encrypted(&part)) {
-            return true;  // encrypted for the owner of another key
+            return true;  // a part that isn't encrypted with a password is skipped
         }
         return part.d.encrypted && part.d.encrypted->enc_data &&
                budget_.take(*part.d.encrypted->enc_data->algorithm) &&

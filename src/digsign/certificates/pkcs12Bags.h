@@ -14,8 +14,9 @@ namespace PDF_DigSign {
 struct Pkcs12Bags {
     enum class State { open, locked, costly };
 
-    // The container itself sets how much work it takes to check its password and to read its keys, which may
-    // be hours of work. A container that would take more than a few seconds is `costly`.
+    // Reads the container. The state becomes `locked` when the password is wrong or the container is damaged.
+    // It becomes `costly` when reading would take more than a few seconds: the container itself sets the
+    // amount of work, which may take hours.
     Pkcs12Bags(PKCS12& container, const char* password);
 
     State state = State::locked;

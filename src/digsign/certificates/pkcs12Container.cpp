@@ -32,6 +32,7 @@ struct Signer {
 };
 
 // Returns the key's first certificate, or a better one when the first may not sign or isn't valid now.
+// Returns null when the key has no certificate.
 X509* certificateOf(const EVP_PKEY& key, const std::vector<quillmark::X509Owner>& certificates) {
     std::vector<X509*> own;
     for (const quillmark::X509Owner& certificate : certificates) {
@@ -96,8 +97,8 @@ bool haveSameEntries(const Signer& one, const Signer& other) {
 }
 
 // Whether one certificate may sign in place of the other. Both must have the same owner's name, and they must
-// not name different organisations or serial numbers. Somebody whose certificate from one company has expired
-// doesn't sign for another company instead.
+// not name different organisations or serial numbers. Otherwise a person whose certificate from one company
+// has expired might sign for another company.
 bool mayStandFor(const Signer& one, const Signer& other) {
     return comparableName(one.certificate) == comparableName(other.certificate) &&
            std::ranges::all_of(std::array{NID_organizationName, NID_serialNumber}, [&](int type) {
@@ -177,7 +178,8 @@ Pkcs12Content contentOf(Pkcs12Bags& bags) {
     return content;
 }
 
-// The container in these bytes; null when they are something else.
+// Returns the container in these bytes. Returns null when they are something else, or when libcrypto would
+// need too much work for them.
 quillmark::Pkcs12Owner containerIn(const std::string& bytes) {
     const quillmark::BioOwner memory = quillmark::mayDecode(bytes) ? memoryOver(bytes) : nullptr;
     return quillmark::Pkcs12Owner(memory ? d2i_PKCS12_bio(memory.get(), nullptr) : nullptr);
@@ -233,7 +235,7 @@ Pkcs12Content openPkcs12(const std::string& bytes,
         Pkcs12Bags bags(*container, password->c_str());
         if (bags.state == Pkcs12Bags::State::open) {
             Pkcs12Content content = contentOf(bags);
-            memoryLeft.throwIfShort();  // if a key wasn't read, the wrong one may have been chosen
+            memoryLeft.throwIfShort();  // when memory was short, the wrong key may have been chosen
             return content;
         }
         if (bags.state == Pkcs12Bags::State::costly) {
