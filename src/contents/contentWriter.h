@@ -193,7 +193,7 @@ public:
 
     // --- pictures, drawings and pages (placing.cpp)
 
-    // Places an object under this matrix. Throws for an object of another document.
+    // Places an object with this matrix. Throws for an object of another document.
     void addTemplate(PDFTemplate* object, float a, float b, float c, float d, float e, float f);
     // Places an object in its own size, with its lower left corner at this point. A picture without width and
     // height gets a point for each sample.
@@ -231,7 +231,7 @@ private:
         double lineWidth = 1;
         int textMode = 0;
     };
-    // The position of text, in the units that its matrix maps to the page.
+    // The position of the next text. The distances are in the units that the matrix maps to the page.
     struct TextPosition {
         std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // the matrix of the line, as the viewer has it
         double shownX = 0;  // the distance from the origin of the matrix to the end of the shown text

@@ -71,7 +71,7 @@ void PDFImage::FetchImgType(qmgs::GS_RasterImage* image) {
     const qmgs::GS_TransColor color = image->getTransColor();
     unsigned long low = color.low;
     unsigned long high = color.high;
-    // The transparent colour is compared with samples as they are stored.
+    // Viewers compare the transparent colour with the stored samples, so it must be converted like them.
     if (colorSpace_ != targetColorSpace_ && colorSpace_ != qmgs::GS_CMYK && colorSpace_ != qmgs::GS_INDEXED) {
         CnvColorData(image->getColorMap(), &low, colorSpace_, targetColorSpace_);
         CnvColorData(image->getColorMap(), &high, colorSpace_, targetColorSpace_);

@@ -187,7 +187,8 @@ void PDFContentByte::showText2(const icu::UnicodeString& text) {
     const BaseFont& font = *state_.fontDetails->getBaseFont();
     const icu::UnicodeString shown = withBlanks(font, text);
     const PDFString string = state_.fontDetails->convertToBytes(shown);
-    // The kind of font decides, not the text: text in a simple font may begin like a byte-order mark.
+    // The kind of font decides how the text is written. The bytes can't decide this, because text in a simple
+    // font may begin like a byte-order mark.
     if (font.getFontType() == BaseFont::COMPOSITE_FONT) {
         string.getBigEndianUniStr();
         content_.append(std::string_view(hexadecimal(string.bytes())));

@@ -262,7 +262,7 @@ void XmlParserImpl::readComment() {
             return;
         }
         report(6163);
-        // "--->" ends the comment all the same.
+        // "--->" ends the comment, too.
         while (input_.skip(u'-')) {
             text_ += u'-';
         }

@@ -134,8 +134,8 @@ void XmlParserImpl::readDoctype() {
             isIdRead = readExternalId(start, false, publicId, systemId);
         }
     }
-    // A quote too many in the declaration can hide its ">". The ">" found here may then belong to the root
-    // element, and this element would be lost without an error.
+    // An extra quotation mark in the declaration can hide its ">". The ">" found here may then belong to the
+    // root element, and this element would be lost without an error.
     if (scanDeclaration(false) && isIdRead &&
         !isInternalSubset(std::u16string_view(text_).substr(tokenStart_))) {
         report(6156, u">");

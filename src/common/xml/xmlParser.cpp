@@ -116,7 +116,7 @@ void XmlParserImpl::applyEncoding(ByteInput& bytes, const UnicodeString& name) {
     ByteInput::EncodingRules rules{features_[BUILTIN_ENCODINGS_ONLY], features_[IGNORE_UNSUPPORTED_ENCODING]};
     if (!bytes.setEncoding(name, rules)) {
         report(6197, name);
-        // The encoding was reported as unsupported, but is used all the same if that is possible.
+        // The encoding was reported as unsupported, but is used if that is possible.
         rules.builtinOnly = false;
         bytes.setEncoding(name, rules);
     }

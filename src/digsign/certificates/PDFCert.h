@@ -61,14 +61,15 @@ public:
     // "+0900" behind it. Null and unreadable dates mean now.
     bool isValid(const char* date);
 
-    // Returns true when the certificate is not revoked, and also when it names no place to ask. Returns false
-    // when the certificate is revoked, and also when no place gave a useful answer: see getValid(). All
-    // pointers may be null. `directoryServers` are LDAP servers, separated by commas. The issuer may have
-    // signed its revocation list with another key. Such a list counts only when `chain` holds the certificate
-    // of the authority above the issuer, which has certified both keys. `fetchFlags` has three bits. Bit 0
-    // forbids LDAP. Bit 1 says that this certificate signed a time stamp and that `date` is the date of this
-    // time stamp: the certificate is judged as of now, but a revocation after `date` doesn't count when the
-    // key wasn't harmed. Bit 2 says that the lists in the cache are not used, but replaced by newer ones.
+    // Returns true when the certificate is not revoked, and also when it names no server that could tell.
+    // Returns false when the certificate is revoked, and also when no server gave a useful answer: see
+    // getValid(). All pointers may be null. `directoryServers` are LDAP servers, separated by commas. The
+    // issuer may have signed its revocation list with another key. Such a list counts only when `chain` holds
+    // the certificate of the authority above the issuer, which has certified both keys. `fetchFlags` has
+    // three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp and that `date` is
+    // the date of this time stamp: the certificate is judged as of now, but a revocation after `date` doesn't
+    // count when the key wasn't harmed. Bit 2 says that the lists in the cache are not used, but replaced by
+    // newer ones.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 

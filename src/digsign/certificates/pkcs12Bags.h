@@ -10,7 +10,7 @@
 
 namespace PDF_DigSign {
 
-// The keys and certificates of a PKCS#12 container, in its order.
+// The keys and certificates of a PKCS#12 container, in the order of the container.
 struct Pkcs12Bags {
     enum class State { open, locked, costly };
 
