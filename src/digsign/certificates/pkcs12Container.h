@@ -15,10 +15,12 @@ namespace PDF_DigSign {
 // The whole input from its start, whatever its current position. Empty when the input cannot be read.
 std::string readWhole(std::istream& in);
 
-// Lets libcrypto read the bytes, which must outlive the result. Null when there are more than it can take.
+// Returns a source from which libcrypto can read the bytes. The bytes must outlive this source. Returns null
+// when libcrypto can't take so many bytes.
 quillmark::BioOwner memoryOver(const std::string& bytes);
 
-// The content of the first block of this kind (PEM_STRING_...) in a text; empty when there is none.
+// Returns the decoded content of the first PEM block of this kind (PEM_STRING_...). Returns an empty text
+// when there is no such block, or when the block can't be decoded.
 std::string contentOfPem(const std::string& text, const char* kind);
 
 enum class Pkcs12Obstacle { none, locked, costly, severalPeople };
@@ -30,7 +32,7 @@ struct Pkcs12Content {
     quillmark::X509StackOwner others = nullptr;
 };
 
-// Tries the passwords in turn. libcrypto takes them in UTF-8.
+// Opens the container with the first password that fits. The passwords must be in UTF-8.
 Pkcs12Content openPkcs12(const std::string& bytes,
                          std::initializer_list<std::optional<std::string>> passwords);
 

@@ -67,8 +67,8 @@ bool appendExtensions(X509* certificate, const char* usage, const std::string& s
             return false;
         }
     }
-    // The context has no certificate here. With a certificate, "email:move" would take the address out of the
-    // subject, but not out of the issuer, and the two would differ.
+    // The context has no certificate here. With a certificate, "email:move" in `subjectAltName` would take
+    // the address out of the subject, but not out of the issuer. These two names must be equal.
     X509V3_set_ctx(&context, nullptr, nullptr, nullptr, nullptr, 0);
     return subjectAltName.empty() ||
            appendExtension(certificate, context, "subjectAltName", subjectAltName.c_str());

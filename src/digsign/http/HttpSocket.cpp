@@ -6,9 +6,8 @@
 #include "digsign/http/httpText.h"
 #include "digsign/http/httpTransports.h"
 
-// The request is written by hand, and the reply is complete when the announced bytes are there: servers that
-// keep the connection open despite "Connection:close" would otherwise keep the caller waiting until the time
-// limit.
+// A reply is complete when it has as many bytes as its Content-Length says. The code doesn't wait for the end
+// of the connection, because some servers keep the connection open despite "Connection:close".
 
 namespace le {
 

@@ -9,10 +9,10 @@ namespace PDF_DigSign {
 struct ServerLimits {
     quillmark::HttpLimits query;           // time stamps and OCSP
     quillmark::HttpLimits list;            // CRLs, also by LDAP
-    std::chrono::milliseconds revocation;  // OCSP and CRLs, in one verification together
+    std::chrono::milliseconds revocation;  // all requests for OCSP and CRLs in one verification
 };
 
-// The limits of this process. Only tests change them, to shorter ones.
+// The limits of this process. Only tests change them.
 PDFSIGNER_EXPORT ServerLimits& serverLimits();
 
 }  // namespace PDF_DigSign

@@ -7,12 +7,13 @@
 
 #include "digsign/export.h"
 
-// The texts of HTTP as this library's two transports read them. For the library's own sources.
+// Functions that read addresses and the heads of HTTP replies. For the library's own sources.
 namespace le {
 
-// Splits an address. Returns 1 for https, 0 for http or no scheme, -1 for another scheme and for addresses
-// with blanks or control characters, which could forge headers. `path` (with the query) and `port` stay as
-// they are when the address has none. User names and IPv6 addresses are not recognised.
+// Splits an address. Returns 1 for https and 0 for http. An address without any colon needs no scheme and
+// counts as http. Returns -1 for all other addresses, and for addresses with blanks or control characters,
+// which could forge headers. `path` receives the path with the query. `path` and `port` keep their values
+// when the address has no such part. User names and IPv6 addresses are not recognised.
 PDFSIGNER_EXPORT int splitUrl(const std::string& url, std::string& host, std::string& path,
                               std::string& port);
 

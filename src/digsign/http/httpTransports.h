@@ -12,8 +12,8 @@
 // the platform's HTTP client (http, https, proxies, redirects), and a plain socket (http only) for servers
 // that the first one cannot talk to. For the project's own sources.
 //
-// open() and request() return 0 for success and a negative number for a failure; they don't throw. Header
-// texts are lines joined by "\r\n", without a final line break.
+// open() and request() return 0 for success and a negative number for a failure. They don't throw: -9998
+// stands for an exception. Header texts are lines joined by "\r\n", without a final line break.
 namespace le {
 
 using Bytes = std::vector<unsigned char>;
@@ -36,9 +36,10 @@ public:
     explicit HttpWinInet(const quillmark::HttpLimits& limits, bool staysWithServer = false)
         : limits_(limits), staysWithServer_(staysWithServer) {}
 
-    // Sends a POST, or a GET when the body is empty. Failures: -2002 not open, -1005 no connection, -2005
-    // status other than 200, -2003 empty reply, -2004 cut off, -1006 any other failure, time and size limits
-    // among them.
+    // Sends a POST, or a GET when the body is empty. Failures: -2002 not open, -1005 no connection or a
+    // certificate that isn't trusted, -2005 status other than 200, -2003 empty reply with a Content-Length,
+    // -2004 reply cut off, -1006 any other failure, such as a time limit. An empty reply without a
+    // Content-Length is a success.
     int request(const Bytes& body, Bytes& response, const std::string& headers);
     // Why the last request failed, for people.
     const std::string& failureText() const { return failureText_; }
@@ -55,8 +56,8 @@ public:
 
     // Looks up the host. Failures: -2001 bad address, -1003 https, -1004 unknown host.
     int open(const std::string& url);
-    // Sends a POST. Failures: -2002 not open, -1006 no connection, -2004 cut off, too slow or too large,
-    // -1002 no Content-Length or 0, -1001 status other than 200.
+    // Sends a POST. Failures: -2002 not open, -1006 no connection, -2004 reply cut off, too slow or too
+    // large, -1002 Content-Length is missing or 0, -1001 status other than 200.
     int request(const char* headers, const Bytes& body, Bytes& response);
     void reset();
 

@@ -24,17 +24,18 @@ public:
 
     PDFCertWinStoreImpl* getCertWinStoreImpl() const;
 
-    // Imports a PKCS#12 container into the personal store, its CA certificates included. `cert` receives the
-    // certificate with the key.
+    // Adds the key and all certificates of a PKCS#12 container to the personal store. `cert` receives the
+    // certificate of the key. When the container has no key, `cert` receives the last certificate.
     bool addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert);
     bool delCert(const PDFCert& cert);  // from the personal store
 
     // `sha1Hex` is the text of PDFCert::getHashHex(); there may be colons and blanks between its digits.
     bool getByHash(PDFCert& cert, const std::string& sha1Hex, int storeType);
-    // Finds the certificates whose subject contains `name`, or all when it is empty. Returns their number.
+    // Finds the certificates whose subject contains `name`, or all certificates when `name` is empty. Returns
+    // their number.
     int getByName(std::vector<PDFCert>& certs, const std::u16string& name, int storeType);
     // Lets the user choose a certificate in a dialog of the application (see certificateDialogs.h). Returns
-    // false when the application has no such dialog.
+    // false when the user chooses none, or when the application has no such dialog.
     bool getByDlg(PDFCert& cert, const std::u16string& title, const std::u16string& prompt, int hiddenColumns,
                   void* parentWindow, int storeType);
 

@@ -23,8 +23,8 @@ public:
 
     void OnImplementts()
         const override;  // tries the server: its token goes to "response.tsr" in the current folder
-    // Returns false, without asking the server, when the digest has the wrong size or the nonce has less than
-    // 8 bytes.
+    // Asks the server for a time stamp for `digest`; `data` is not used. `digest` must have the size that
+    // belongs to the hash type, and `nonce` at least 8 bytes. Returns false when no valid time stamp came.
     bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                        const std::vector<unsigned char>& digest,
                        const std::vector<unsigned char>& nonce) const override;

@@ -38,7 +38,7 @@ constexpr unsigned char sha512Request[] = {0x30, 0x61, 2,    1,    1,    0x30, 0
 
 enum class LengthState { good, malformed, endsEarly };
 
-// Reads a definite length of up to four bytes at the start of `rest`, and removes it from there.
+// Reads the length of a DER value, which stands at the start of `rest`, and removes this length from `rest`.
 LengthState takeLength(Span& rest, std::size_t& length) {
     if (rest.empty()) {
         return LengthState::endsEarly;

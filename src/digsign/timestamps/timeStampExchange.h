@@ -23,14 +23,15 @@ std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> dige
                                                  std::vector<unsigned char> nonce, const char* address,
                                                  const char* credentials, std::string& failure);
 
-// Copies the token of a server's reply to `output` and returns its length. Returns -1 when the reply is no
-// SEQUENCE, -2 when the status is malformed or not "granted", -3 when the token exceeds the capacity, and -9
-// when the reply ends before or in the token. The token itself isn't checked.
+// Copies the token of a server's reply to `output` and returns its length. Returns -2 when the server didn't
+// grant a time stamp or the status is malformed, -3 when the token is larger than the capacity, and -1 or -9
+// when the reply is malformed or incomplete in another way. The content of the token isn't checked.
 PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
                                          unsigned char* output, std::size_t capacity);
 
-// Whether the token is a time stamp for this digest. If the token has a nonce, it must be the one that was
-// sent: sentNonce(nonce). An authority must have signed the token, within the dates of its certificate.
+// Whether the token is a valid time stamp for this digest. A nonce in the token must be the nonce that was
+// sent: sentNonce(nonce). When the signature of the token can't be judged here (see canBeJudged()), the
+// result is true if everything else is right.
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
 

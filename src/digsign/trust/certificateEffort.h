@@ -9,12 +9,12 @@ namespace PDF_DigSign {
 // A limit for the time and data that all certificates of one verification may take together. Without it,
 // strangers could keep us busy, because they choose the certificates, and a certificate names the servers
 // that we ask. While a CertificateEffort exists, it counts the work that its thread does on certificates. A
-// second CertificateEffort that is made meanwhile shares the limits of the first. Without any
-// CertificateEffort, each question has limits of its own.
+// second CertificateEffort that the thread makes in this time shares the limits of the first. Without any
+// CertificateEffort, each call of a function such as PDFCert::getChain() has limits of its own.
 class PDFSIGNER_EXPORT CertificateEffort {
 public:
     CertificateEffort();
-    // `ofServers` is the longest time that servers may take.
+    // `ofServers` is the longest time that all servers together may take.
     explicit CertificateEffort(std::chrono::milliseconds ofServers);
     ~CertificateEffort();
     CertificateEffort(const CertificateEffort&) = delete;

@@ -90,7 +90,7 @@ bool hasWeakKey(const X509& certificate) {
         constexpr int smallestStrength = 80;  // the strength of the smallest RSA key that is accepted
         const quillmark::CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(
             key ? EVP_PKEY_CTX_new_from_pkey(nullptr, const_cast<EVP_PKEY*>(key), nullptr) : nullptr);
-        // libcrypto's check comes last: it computes with numbers of any size.
+        // libcrypto's check comes last, because it takes long when the numbers of the key are large.
         return key &&
                (EVP_PKEY_get_security_bits(key) < smallestStrength ||
                 PDF_Base::mayFitForeignSignature(*key) || EVP_PKEY_public_check_quick(context.get()) != 1);

@@ -15,9 +15,9 @@
 #include "digsign/trust/sharedEffort.h"
 #include "platform/keystore/keyStore.h"
 
-// The search goes upwards from the certificate: is this one the top? If not, which candidate issued it? A
-// name alone proves nothing, since anybody can put any name into a certificate. An authority may have several
-// certificates, from itself and from others, so every way is tried until one ends at a trusted root.
+// The search goes from the certificate to its issuer, then to the issuer of that issuer, and so on up to a
+// root. A name alone proves nothing, since anybody can put any name into a certificate. An authority may have
+// several certificates, from itself and from others, so every way is tried until one ends at a trusted root.
 
 namespace PDF_DigSign {
 
@@ -45,8 +45,8 @@ std::int64_t sizeOfExtension(const X509* certificate, int type) {
     return place < 0 ? 0 : ASN1_STRING_length(X509_EXTENSION_get_data(X509_get_ext(certificate, place)));
 }
 
-// Whether the issuer may certify all names on the way: some authorities may certify only those of one
-// organisation.
+// Whether the issuer may certify the names in all certificates on the way. Some authorities may certify only
+// names of one organisation.
 bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const TimeAllowance::Use& time) {
     int critical = 0;
     const quillmark::CryptoOwner<NAME_CONSTRAINTS, NAME_CONSTRAINTS_free> constraints(
@@ -145,7 +145,8 @@ private:
         }
     }
 
-    // The verdict of FoundChain on a chain that ends here; 0 for certificates that are no roots.
+    // The value of FoundChain::verdict for a chain that ends with this certificate; 0 when the certificate is
+    // no root.
     int verdictOfRoot(const X509& certificate) const {
         return !isSelfIssued(&certificate)            ? 0
                : roots_.contains(certificate)         ? 2

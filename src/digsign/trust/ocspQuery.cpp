@@ -122,8 +122,9 @@ std::optional<std::int64_t> dateIn(OCSP_SINGLERESP* answer, int extension) {
     return quillmark::secondsOfAsn1(date.get());
 }
 
-// Whether the server still knows the certificate. Some servers say since when they keep certificates that
-// have expired. All others are trusted to know them, unless they answer "unknown".
+// Whether the server still knows the certificate, which may have expired. Some servers name a date, and have
+// forgotten all certificates that expired before this date. All other servers are trusted to know the
+// certificate, unless they answer "unknown".
 bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const X509& certificate) {
     const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
     const auto made = quillmark::secondsOfAsn1(thisUpdate);

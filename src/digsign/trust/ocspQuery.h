@@ -9,13 +9,13 @@
 
 namespace PDF_DigSign {
 
-// `none` means that no answer proves anything.
+// `none` means that there is no answer, or that the answer proves nothing.
 enum class OcspAnswer { none, good, revokedOrUnknown };
 
 // Asks an OCSP responder whether a certificate is revoked, or was revoked at the given time. Most responders
-// don't support our nonce. An answer without the nonce counts until the end that it names, but for ten days
-// at most. When it names no end, it counts for one day. `responder` receives the certificate of the one who
-// signed the answer, unless that was the issuer itself.
+// leave the nonce out of their answers. Such an answer counts until the end that it names, but for ten days
+// at most. When it names no end, it counts for one day. `responder` receives the certificate of the responder
+// that signed the answer. When the issuer itself signed the answer, `responder` doesn't change.
 OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
                    const RevocationTime& time, quillmark::X509Owner& responder);
 

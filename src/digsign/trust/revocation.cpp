@@ -56,9 +56,9 @@ PDFCert* certifierOf(const X509& issuer, std::vector<PDFCert>& chain) {
 }
 
 // The certificates for other keys of the issuer. An authority that has changed its key may sign all its lists
-// with the new one. The same certifier must have certified the new key, because other authorities below the
-// same root may be trusted with less. The key of the certificate in question is left out: nobody vouches for
-// himself.
+// with the new key. The same certifier must have certified the new key, because another authority may have
+// certified somebody else under the issuer's name. The key of the certificate in question is left out: nobody
+// vouches for himself.
 std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, const X509& certificate) {
     constexpr int byConstraints = 1;
     std::vector<PDFCert> found;
@@ -92,8 +92,8 @@ struct IssuerLists {
     ListCache cache;
     bool allowLdap;
     const std::string& servers;
-    // Whether `issuer` has another key than the issuer of the certificates that are looked up. This key may
-    // also sign separate lists for certificates of its own.
+    // Whether `issuer` has another key than the key that signed the certificates in question. Some lists by
+    // such a key are only about certificates that the same key has signed.
     bool isOtherKey = false;
 
     // The verdict of `judge` on the newest useful list. Kept lists are looked at first. When none of them is

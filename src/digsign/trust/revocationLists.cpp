@@ -42,7 +42,8 @@ struct Element {
     std::string_view whole = {}, content = {};
 };
 
-// Takes the first element from the front of `rest`. Damaged data becomes empty.
+// Removes the first element from `rest` and returns it. When the data is damaged, `rest` becomes empty, and
+// the result has the tag 0.
 Element takeElement(std::string_view& rest) {
     const auto* const start = reinterpret_cast<const unsigned char*>(rest.data());
     const unsigned char* at = start;
@@ -140,9 +141,9 @@ Revocation revocationIn(const RevocationList::Entry& listed) {
             .reason = reason ? ASN1_ENUMERATED_get(reason.get()) : -1};
 }
 
-// Whether the list still knows the certificate. Some lists say since when they keep certificates that have
-// expired. Other lists are trusted to keep them, too. Otherwise no signature could be valid after its
-// certificate has expired, not even with a time stamp.
+// Whether the list still knows the certificate, which may have expired. Some lists name a date, and leave out
+// all certificates that expired before this date. All other lists are trusted to keep expired certificates.
+// Otherwise no signature could be valid after its certificate has expired, not even with a time stamp.
 bool remembers(const X509_CRL& list, const X509& certificate) {
     const auto end = quillmark::secondsOfAsn1(X509_get0_notAfter(&certificate));
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
@@ -208,7 +209,7 @@ std::string withoutEntries(std::string_view list, std::string_view& entries) {
     return sequenceOf(sequenceOf(others) + std::string(parts));
 }
 
-// Whether the entry names this issuer, so that it is about this issuer's certificates.
+// Whether the entry is about a certificate of this issuer: the entry names this issuer, or names no issuer.
 bool isAboutIssuer(std::string_view entry, const X509_NAME& issuer) {
     const EntryOwner read = decoded(entry);
     const quillmark::CryptoOwner<GENERAL_NAMES, GENERAL_NAMES_free> names(static_cast<GENERAL_NAMES*>(

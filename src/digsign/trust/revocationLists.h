@@ -20,7 +20,7 @@ struct RevocationList {
     };
 
     std::unique_ptr<const std::string> content = nullptr;  // in DER
-    // The list without its entries; null when the issuer hasn't signed the list.
+    // The list without its entries; null when the list is damaged or the issuer hasn't signed it.
     quillmark::X509CrlOwner head = nullptr;
     // The entries for the issuer's own certificates, by serial number.
     std::vector<Entry> entries = {};
@@ -36,16 +36,17 @@ public:
     enum class Use { all, onlyReplace };
     ListCache(const char* folder, Use use);
 
-    // A list of this issuer that is not outdated and was fetched less than 6 hours ago; otherwise an empty
-    // one.
+    // Returns the stored list if this issuer signed it, it isn't outdated, and it was fetched less than 6
+    // hours ago. Otherwise returns an empty list.
     RevocationList find(const std::string& address, const X509& issuer) const;
     // Stores the list that a server has sent, unless the stored list is newer. Returns both lists, the newer
-    // one first, or only the sent list when one of them lacks a good signature. A list that this key of the
-    // issuer hasn't signed may be signed with another of the issuer's keys. Such a list replaces one with a
-    // good signature only when the good one is outdated.
+    // list first. Returns only the sent list when no other list was stored, or when one of the two lists
+    // isn't signed with the key of `issuer`. A sent list that isn't signed with this key may be signed with
+    // another key of the same authority. Such a list replaces a stored list with a good signature only when
+    // the stored list is outdated.
     std::vector<RevocationList> keep(const std::string& address, RevocationList sent,
                                      const X509& issuer) const;
-    // Lets find() pass over the kept list. The file stays, so that no older list replaces it.
+    // Makes find() ignore the stored list. The file stays, so that no older list replaces it.
     void expire(const std::string& address) const;
 
 private:
@@ -59,8 +60,8 @@ private:
 // other address and on failure.
 std::string fetchList(const std::string& address, bool allowLdap, const quillmark::HttpLimits& allowed);
 
-// Reads a list in DER or PEM. The result has no head when the issuer's signature is missing or proves
-// nothing.
+// Reads a list in DER or PEM. The result has no head when the list is damaged or has no good signature of the
+// issuer.
 RevocationList readList(std::string content, const X509& issuer);
 
 enum class ListVerdict { useless, notRevoked, revoked };
@@ -68,8 +69,8 @@ enum class ListVerdict { useless, notRevoked, revoked };
 // Whether the list states its own address, and the certificate names this address for its lists.
 bool isPlacedFor(const X509& certificate, const X509_CRL& list);
 
-// Whether the certificate is revoked, or was revoked at the given time. The list is `useless` when it is
-// outdated, or isn't complete for such certificates.
+// Whether the certificate is revoked, or was revoked at the given time. Returns `useless` when the list can't
+// tell, for example because it is outdated.
 ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,
                    const RevocationTime& time);
 

@@ -21,8 +21,9 @@ constexpr std::int64_t clockTolerance = 3900;
 // The time at which a certificate must not have been revoked.
 struct RevocationTime {
     std::optional<std::int64_t> date = {};  // empty for the present time
-    // For the certificate of a time-stamping authority: when it made the time stamp. This stamp stays good
-    // when the authority was revoked later because it closed or has a new key.
+    // For the certificate of a time-stamping authority: the time of its time stamp. The time stamp stays good
+    // when the certificate was revoked later without harm to its key, for example because the authority
+    // closed.
     std::optional<std::int64_t> stamp = {};
 };
 
@@ -34,16 +35,16 @@ struct Revocation {
 };
 
 struct RevocationSources {
-    bool areNamed = false;  // the certificate names some, even if no address can be read
+    bool areNamed = false;  // the certificate names addresses, even if none can be read
     std::vector<std::string> addresses;
 };
 
 // The responders that answer by OCSP.
 RevocationSources respondersOf(const X509& certificate);
 
-// The revocation lists. Some certificates tell only the directory name of a list. The address of such a list
-// is the name behind each prefix in `directoryServers`, which commas separate, or behind "ldap:/" without any
-// prefix.
+// The revocation lists. Some certificates give only the name of a list in a directory. The address of such a
+// list begins with a prefix, and this name follows. `directoryServers` holds the prefixes, separated by
+// commas. When `directoryServers` is empty, the prefix is "ldap:/".
 RevocationSources listsOf(const X509& certificate, const std::string& directoryServers);
 
 // The delta lists, which tell what the issuer has revoked since he made this list. The list or the

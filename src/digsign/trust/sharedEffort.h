@@ -17,7 +17,7 @@
 #include "platform/keystore/ownCertificates.h"
 #include "platform/timeAllowance.h"
 
-// The counts of a CertificateEffort; for the library's own sources.
+// What a CertificateEffort counts and remembers; for the library's own sources.
 namespace PDF_DigSign {
 
 using quillmark::TimeAllowance;
@@ -25,7 +25,7 @@ using quillmark::TimeAllowance;
 struct SharedEffort {
     using Exchange = std::function<std::string(const quillmark::HttpLimits&)>;
 
-    // The counts of this thread, on which a CertificateEffort must exist.
+    // Returns the object of this thread. A CertificateEffort must exist on the thread.
     static SharedEffort& current();
 
     // Asks a server and returns its answer. The answer is empty when the server gives none or no time is

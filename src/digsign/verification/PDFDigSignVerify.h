@@ -22,7 +22,7 @@ class PDFDigSignVerifyImpl;
 // Copies share their content: when parse() is called on one copy, all copies have the new field. Use a new
 // object for each field whose results you want to keep. The document and the field must outlive the object,
 // and nobody else may read the document's source at the same time. Only a lack of memory throws an exception.
-// Before a successful parse(), all functions return false, 0, null or an empty text.
+// The other functions have useful results only after a successful parse().
 class PDFSIGNER_EXPORT PDFDigSignVerify {
 public:
     PDFDigSignVerify();
@@ -32,8 +32,8 @@ public:
 
     void clear();
 
-    // Reads a field. True also for a field without a signature. False when its signature cannot be read or
-    // its page is not known: see PDFAcroform::getPageIndirect().
+    // Reads a field. Returns false when its signature can't be read. A field without a signature is read,
+    // too, if its page is known (see PDFAcroform::getPageIndirect()).
     bool parse(PDF_Acroform::CSigField* field);
     bool getHasSigned() const;
 
@@ -54,8 +54,8 @@ public:
     std::string getSignedDate() const;  // YYYYMMDDHHMMSSZ, as the signer's computer had it
     // Appends the certificates that the signature carries, the signer's own first.
     bool getCerts(std::vector<PDFCert>& certificates) const;
-    // False when the signature neither certifies the document nor locks fields. `permission` becomes 0 when
-    // the signature only locks fields.
+    // Returns false when the signature has no /Reference, so that it neither certifies the document nor locks
+    // fields. `permission` becomes 0 when the signature limits no changes, or only locks fields.
     bool getPermission(PDF_Acroform::PL_VerifyDocPerm& permission, bool& locksFields) const;
 
     // Whether the signature has a time stamp, or is one itself.

@@ -36,7 +36,7 @@ struct ParsedSignature {
 
     bool isSigned() const { return parsed && dictionary; }
 
-    // Whether the signature is itself a time stamp, of the document.
+    // Whether the signature is a time stamp of the document, not the signature of a person.
     bool isDocumentTimeStamp() const {
         return isSigned() && value->kind == PDF_Base::SignedContent::TIME_STAMP && value->data;
     }

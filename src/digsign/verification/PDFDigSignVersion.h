@@ -19,10 +19,10 @@ namespace PDF_DigSign {
 // whether a document was changed after signing: call PDFDigSignVerify::coversWholeInput() for that.
 class PDFSIGNER_EXPORT PDFDigSignVersion {
 public:
-    // A source that cannot be sought, or has more than 2 GB, has no revisions.
+    // There are no revisions when the source can't be read or has more than 2 GB.
     explicit PDFDigSignVersion(PDF_Base::PDFDocument* document);
 
-    // The last revision; -1 when there is none.
+    // The index of the last revision; -1 when there is none.
     int getMaxNum() const { return static_cast<int>(ends_.size()) - 1; }
     std::vector<int> getEnds() const { return ends_; }  // the lengths of the revisions
     // Writes a revision. The oldest one has the index 0. Returns false when there is no such revision or

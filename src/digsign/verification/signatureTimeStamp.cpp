@@ -25,7 +25,8 @@ bool hasTimeStamp(const ParsedSignature& state) {
     return state.isSigned() && !state.value->timeStampToken.empty();
 }
 
-// The RFC 3161 token; null when there is no time stamp, or one of a vendor's own kind.
+// The RFC 3161 token; null when there is no time stamp, or when only a vendor's library can read the time
+// stamp.
 SignedData* tokenOf(const ParsedSignature& state) {
     return state.isDocumentTimeStamp() ? state.value->data.get()
            : hasTimeStamp(state)       ? state.value->timeStamp.get()

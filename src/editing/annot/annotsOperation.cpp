@@ -43,7 +43,8 @@ constexpr PictureKind notes = {ANNOT_TEXT, noteIcons, "Note"};
 constexpr PictureKind attachments = {ANNOT_FILE_ATTACHMENT, attachmentIcons, "PushPin"};
 constexpr PictureKind stamps = {ANNOT_STAMP, stampNames, "Draft"};
 
-// The name under which we have the picture; empty when we have none.
+// Returns the name without the prefix "SB" or "SBA" that the names of stamps may have. Returns an empty text
+// when we have no picture of this name.
 std::string_view pictureName(const PictureKind& kind, std::string_view name) {
     for (const std::string_view prefix : {"", "SB", "SBA"}) {
         if (name.starts_with(prefix) && (prefix.empty() || kind.type == ANNOT_STAMP)) {
@@ -119,7 +120,7 @@ bool succeeds(Work work) {
 }  // namespace
 
 struct CAnnotsOperation::State {
-    std::optional<PDFAnnotation> annotation;  // empty for a handle of no annotation
+    std::optional<PDFAnnotation> annotation;  // empty when the handle has no annotation
     PDFSmartPtr<PDFIndirect> reference;
     PDFSmartPtr<PDFPage> page;
     bool isNew = false;  // the annotation is on no page yet
@@ -202,9 +203,10 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
     return true;
 }
 
-// Writes a record that annotations of these types have. When `types` holds only one type, the annotation gets
-// it. Otherwise the annotation gets the type of the base data that was set, if `types` holds that type, or
-// else keeps its own. False when `types` doesn't hold its own type either, or when writing fails.
+// Writes a record that belongs to annotations of these types. When `types` holds only one type, the
+// annotation gets this type. Otherwise the annotation gets the type in the base data that was set. When
+// `types` doesn't hold the type in the base data, the annotation keeps its present type. Returns false when
+// `types` doesn't hold the present type either, or when writing fails.
 bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types,
                                          const std::function<void()>& writeKind) {
     if (!isAlive()) {

@@ -9,10 +9,11 @@ namespace PDF_Base {
 
 class PDFPage;
 
-// A handle of one annotation of a page, which reads and writes it as typed records. setBaseData() and
-// setMarkUpData() only remember their records; the set call of a kind, such as setTextData(), then writes
-// everything or nothing. It changes only entries that differ from the records: writing back what was read has
-// no effect, and entries of other programs stay. The entries of a record that wasn't set stay as they are.
+// A handle of one annotation of a page. Callers read and write the annotation in records, such as
+// AnnotBaseData. setBaseData() and setMarkUpData() only remember their records. The set call for a kind of
+// annotation, such as setTextData(), then writes all records or nothing. The call changes only entries that
+// differ from the records: writing back what was read has no effect, and entries of other programs stay. The
+// entries of a record that wasn't set stay as they are.
 //
 // Copies are handles of the same annotation. When the annotation has been deleted, or its document was closed
 // by the editor that made the handle, every call fails. A document that belongs to the caller must outlive
@@ -41,9 +42,9 @@ public:
     [[nodiscard]] bool setTextData(const TextAnnot& data);
     [[nodiscard]] bool setStampData(const StampAnnot& data);
     [[nodiscard]] bool setLinkData(const LinkAnnot& data);
-    // Writes the record of an attached file. `contentStream2` is a new file. `contentStream`, which
-    // getFAttachData() fills, counts only when the annotation has no file yet. False when a stream has fewer
-    // bytes than announced.
+    // Writes the record of an attached file. `contentStream2` holds the bytes of a new file. `contentStream`,
+    // which getFAttachData() fills, is used only when the annotation has no file yet. False when a stream has
+    // fewer bytes than announced.
     [[nodiscard]] bool setFAttachData(const AnnotFAttach& data);
 
     bool getTextData(TextAnnot& data) const;
@@ -57,7 +58,7 @@ public:
     [[nodiscard]] bool setTextMarkUpData(const TextMarkUpAnnot& data);
     bool getTextMarkUpData(TextMarkUpAnnot& data) const;
     [[nodiscard]] bool setInkData(const InkAnnot& data);
-    bool getInkData(InkAnnot& data) const;  // false when a stroke isn't a list of numbers
+    bool getInkData(InkAnnot& data) const;  // false when the strokes are missing or damaged
     [[nodiscard]] bool setLineData(const LineAnnot& data);
     bool getLineData(LineAnnot& data) const;
     [[nodiscard]] bool setSquareCircleData(const SquareCircleAnnot& data);

@@ -1,5 +1,4 @@
-// An appearance is a chain of forms. The innermost form is the drawing. A transparency group is around it,
-// and around the group is a form with the opacity, if there is one.
+// The drawing of a picture is a form. More forms around this form set the opacity.
 
 #include "editing/annot/appearance.h"
 
@@ -51,7 +50,7 @@ std::vector<std::uint8_t> packed(std::string_view content) {
     return std::move(*bytes);
 }
 
-// Adds objects to the document, and gives the text of a reference to each.
+// Adds objects to the document. dictionary() and form() return the text of a reference to the new object.
 class ObjectMaker {
 public:
     explicit ObjectMaker(PDFDocument& document) : document_(document) {}
@@ -88,7 +87,8 @@ std::string opacityState(float opacity) {
     return "/ExtGState<</R0<</Type/ExtGState/AIS false/ca " + value + "/CA " + value + ">>>>";
 }
 
-// The drawing in another colour, which replaces only the first blue for filling and the first for lines.
+// Returns the drawing in another colour. Only the first blue for filling and the first blue for lines are
+// replaced.
 std::string recoloured(std::string_view drawing, const std::array<float, 3>& color) {
     std::string text(drawing);
     const std::string wanted = decimals(color[0]) + " " + decimals(color[1]) + " " + decimals(color[2]) + " ";

@@ -81,8 +81,9 @@ std::string nameOfPath(const std::string& path) {
     return text ? quillmark::encodeText(*text, quillmark::narrowEncoding()).value_or(path) : path;
 }
 
-// The names that the file gets. When the mask selects no name, the file gets `fileName`, or else the path;
-// when both are empty, it keeps its names.
+// Returns the names that the file gets. When the mask selects no name, the file gets `fileName` as its name.
+// When `fileName` is empty, the file gets the path as its name. When the path is empty, too, the file keeps
+// its names.
 OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
     const bool isNamed = ((wanted.mask & OLFileSpecTD::FILE_NAME) && !wanted.fileName.empty()) ||
                          ((wanted.mask & OLFileSpecTD::MAC_NAME) && !wanted.macName.empty()) ||

@@ -2,8 +2,8 @@
 
 #include "pdfbase/annotations/annotation.h"
 
-// The file that an annotation brings along: its names in a file specification (/FS), its bytes in a
-// compressed stream there.
+// The file that is attached to an annotation. Its names are in a file specification (/FS), which also leads
+// to a compressed stream with the bytes.
 
 namespace PDF_Base {
 

@@ -3,8 +3,8 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/page/pageGeometry.h"
 
-// The entries that every annotation has. Writing compares the wanted record with the one that reading gives
-// now, and changes only the entries whose fields differ.
+// The entries that every annotation has. Writing first reads the present values, and changes only the entries
+// whose values differ from the wanted record.
 
 namespace PDF_Base {
 
@@ -15,13 +15,13 @@ RectangleAnnot readRectangle(const PDFAnnotation& annotation, const PageGeometry
 AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geometry);
 
 struct BaseChange {
-    bool isNew = false;  // the annotation is new, or becomes one of another kind
+    bool isNew = false;  // the annotation is new, or changes to another kind
     // The size of the picture; 0 when there is none. When the size of the rectangle changes, its height
     // follows from the proportions of the picture.
     float pictureWidth = 0;
     float pictureHeight = 0;
 };
-// `wanted` has the final type. The rectangle must be finite.
+// `wanted.type` must be the type that the annotation gets. The rectangle must be finite.
 void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const AnnotBaseData& wanted,
                const BaseChange& change);
 

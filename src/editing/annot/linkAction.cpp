@@ -1,6 +1,6 @@
-// Links to places, other files and addresses are read and written like those of bookmarks; only the
-// coordinates are converted. For the other actions, a table tells which function reads each, and entriesOf()
-// lists their entries.
+// readTarget() and writeTarget(), which also serve for bookmarks, read and write links to places, other files
+// and addresses. Only the coordinates are converted here. For each other action, the table `otherActions`
+// names the function that reads the action, and entriesOf() lists its entries.
 
 #include "editing/annot/linkAction.h"
 
@@ -191,7 +191,8 @@ private:
     PDFDocument* document_;
 };
 
-// entriesOf() tells for each kind of action which entry belongs to which field; `visit` reads or writes it.
+// entriesOf() calls `visit` for each entry of an action, with the key of the entry and the field that belongs
+// to it. `visit` reads or writes the entry.
 template <class Visit>
 void entriesOf(ImportDataActionTD& action, Visit visit) {
     visit("/F", action.file);
