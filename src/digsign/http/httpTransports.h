@@ -20,7 +20,7 @@ using Bytes = std::vector<unsigned char>;
 
 class PDFSIGNER_EXPORT HttpConnect {
 public:
-    // Notes the address and sends nothing yet. Failures: -2001 bad address, -1001 out of memory.
+    // Stores the address and sends nothing yet. Failures: -2001 bad address, -1001 out of memory.
     int open(const std::string& url);
     void reset();
     const std::string& lastError() const { return lastError_; }

@@ -221,8 +221,8 @@ bool isTokenFor(const Bytes& token, const Bytes& digest, const Bytes& nonce) {
     if (!returned) {
         return true;
     }
-    // The nonces are compared as INTEGERs, so that a first byte of 0x80 or more is a negative number on both
-    // sides.
+    // The sent bytes are read as an INTEGER, as the server reads them. When the first byte is 0x80 or more,
+    // this number is negative.
     const auto sent = sentNonce(nonce);
     Bytes encoded = {integer, 8};
     encoded.insert(encoded.end(), sent.begin(), sent.end());

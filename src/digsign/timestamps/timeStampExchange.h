@@ -13,8 +13,8 @@ namespace PDF_DigSign {
 
 constexpr std::size_t largestTimeStampToken = 20480;
 
-// The eight bytes that go out for a nonce. Strict servers refuse an INTEGER whose first nine bits are equal,
-// so the first byte of such a nonce is replaced.
+// Returns the eight bytes that are sent to the server for a nonce. Strict servers refuse an INTEGER whose
+// first nine bits are equal, so the first byte of such a nonce is replaced.
 std::array<unsigned char, 8> sentNonce(const std::vector<unsigned char>& nonce);
 
 // Asks a server for a token over a digest of 20 (SHA-1) or 64 bytes (SHA-512). `credentials` is Base64 or
@@ -38,7 +38,7 @@ bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsig
 // False when the token's authority signs in a way that is unknown here.
 bool canBeJudged(const std::vector<unsigned char>& token);
 
-// Whether the token tells the time that this computer's clock shows, more or less.
+// Whether the time in the token differs from this computer's clock by no more than `clockTolerance`.
 bool isTokenOfNow(const std::vector<unsigned char>& token);
 
 // The certificates in the token, that of its authority first; none when it isn't clear which certificate is

@@ -141,8 +141,8 @@ bool maySign(const X509& certificate) {
 
 bool mayIssueFor(const X509& issuer, const X509& certificate) {
     const Purposes wanted = purposesOf(certificate), allowed = purposesOf(issuer);
-    // X509_check_purpose() also decides in SignedData::judgeStamp() who may make time stamps. A certificate
-    // may serve for documents and time stamps alike.
+    // X509_check_purpose() decides who may make time stamps, here and in SignedData::judgeStamp(). The same
+    // certificate may also be for documents.
     const bool stamps =
         X509_check_purpose(const_cast<X509*>(&certificate), X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1;
     return (!stamps || allowed.timeStamps) &&

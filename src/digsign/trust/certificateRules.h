@@ -14,8 +14,8 @@ bool maySign(const X509& certificate);
 // authority that is trusted only for servers could also certify signers and time-stamping authorities.
 bool mayIssueFor(const X509& issuer, const X509& certificate);
 
-// False when the key is so weak that others can sign with it, and when the certificate makes a demand that we
-// don't know.
+// False when the key is so weak that others can sign with it, and when the certificate has a critical
+// extension that this library doesn't support.
 bool isStrong(const X509& certificate);
 
 // Whether a signature by this algorithm proves nothing, because anybody can make two texts with the same

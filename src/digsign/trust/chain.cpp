@@ -67,9 +67,8 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const Time
     });
 }
 
-// Whether the way keeps to the policies that its authorities demand. Some authorities vouch only for
-// certificates that state one of their policies. Below other authorities, a certificate needn't state a
-// policy.
+// Whether the certificates on the way state the policies that their authorities demand. Only some authorities
+// demand that the certificates below them state a policy.
 bool meetsPolicies(const std::vector<Step>& way) {
     const quillmark::X509StackOwner chain(sk_X509_new_null());
     bool areConstrained = false;
@@ -118,8 +117,8 @@ public:
         }
     }
 
-    // Searches the best way to a root. When an instant is given, the way leads only through authorities that
-    // count at this instant.
+    // Searches the best way to a root. When an instant is given, the way leads only through authorities for
+    // which countsAt() is true.
     FoundChain find(X509& start, std::optional<std::int64_t> instant) {
         instant_ = instant;
         best_ = {};
@@ -162,16 +161,16 @@ private:
                (instant < now && isValidAt(issuer, now) && isSelfIssued(&issuer) && roots_.contains(issuer));
     }
 
-    // Whether the certificate belongs to an authority. The certificate of an intermediate authority has to
-    // say so. That of an old root needn't.
+    // Whether the certificate belongs to an authority. The certificate of an intermediate authority must say
+    // that its owner is an authority. The certificate of an old root needn't say that.
     bool isAuthority(X509* certificate) const {
         constexpr int byConstraints = 1;
         const int kind = X509_check_ca(certificate);
         return kind == byConstraints || (kind != 0 && verdictOfRoot(*certificate) != 0);
     }
 
-    // All known certificates with this name. Those of roots come first, because another authority may have
-    // certified the same key and revoked that certificate later.
+    // All known certificates with this name. The certificates of roots come first, because another authority
+    // may have certified the same key and revoked that certificate later.
     std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
         std::vector<X509Owner> issuers;
         for (const X509Owner& candidate : candidates_) {
@@ -205,8 +204,8 @@ private:
         keep(way, verdict > 0 && meetsPolicies(way) ? verdict : 0);
     }
 
-    // Keeps this way if it is better than the best one so far: it has a better verdict, or both end at no
-    // root and this one is longer.
+    // Keeps this way if it is better than the best way so far. A way is better when its verdict is better.
+    // When neither way ends at a root, the longer way is better.
     void keep(const std::vector<Step>& way, int verdict) {
         if (verdict > best_.verdict || (best_.verdict == 0 && way.size() > best_.members.size())) {
             best_.verdict = verdict;
@@ -267,8 +266,9 @@ private:
     int checks_ = 2000;
 };
 
-// Whether a certificate below an untrusted root names no servers for its revocation. If it names any, its
-// revocation stays unknown: a stranger's certificate must not make us call any address.
+// Whether a certificate below an untrusted root names no servers for its revocation. If the certificate names
+// servers, they aren't asked, and its revocation stays unknown: a stranger's certificate must not make us
+// call any address.
 bool needsNoCheck(const PDFCert& certificate) {
     PDFCertImpl& content = PDFCertImpl::of(certificate);
     if (!respondersOf(*content.certificate).areNamed && !listsOf(*content.certificate, {}).areNamed) {
@@ -314,7 +314,7 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
         if (!found.isInDate) {
             return 0;
         }
-        // The root isn't asked about, because it vouches for itself.
+        // No server is asked about the root, because no authority above the root could revoke it.
         for (std::size_t index = 0; checkRevocation && index + 1 < members.size(); ++index) {
             const auto isGoodAt = [&](const char* time, int flags) {
                 return members[index].checkCRL(time, cacheFolder, directoryServers, &members[index + 1],

@@ -88,8 +88,8 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
         return true;
     }
     responder = quillmark::shared(signer);
-    // Nobody vouches for himself: the responder must not have the key of the certificate in question. The
-    // keys are compared, since a key may have many certificates.
+    // The responder must not have the key of the certificate in question, because a thief of this key could
+    // then answer "good". The keys are compared, since a key may have many certificates.
     return EVP_PKEY_eq(X509_get0_pubkey(signer), X509_get0_pubkey(&certificate)) != 1 &&
            isValidAt(*signer, std::time(nullptr)) && isStrong(*signer) && isSignedBy(*signer, *issuer);
 }

@@ -18,8 +18,8 @@
 
 // The OCSP responders are asked first, one after the other, then the CRL addresses, until one of them gives
 // an answer that is signed on behalf of the issuer. Without such an answer, the result is "could not be
-// checked", never "not revoked". Only a delta list may be missing: a complete list holds until its end, and
-// many authorities name an address for delta lists that nobody outside can reach.
+// checked", never "not revoked". Only delta lists may be missing, because a complete list is valid without
+// them, and many authorities name an address for delta lists that nobody outside can reach.
 
 namespace PDF_DigSign {
 
@@ -57,8 +57,8 @@ PDFCert* certifierOf(const X509& issuer, std::vector<PDFCert>& chain) {
 
 // The certificates for other keys of the issuer. An authority that has changed its key may sign all its lists
 // with the new key. The same certifier must have certified the new key, because another authority may have
-// certified somebody else under the issuer's name. The key of the certificate in question is left out: nobody
-// vouches for himself.
+// certified somebody else under the issuer's name. The key of the certificate in question is left out,
+// because a thief of this key could sign a list with it.
 std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, const X509& certificate) {
     constexpr int byConstraints = 1;
     std::vector<PDFCert> found;

@@ -406,7 +406,7 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
     const X509_CRL& list = *known.head;
     const auto& date = time.date;
     // When the authority has expired, its last list still tells what happened before the list was made. An
-    // old list of any other authority may hide a theft of a key that was discovered later.
+    // old list of any other authority is useless, because the theft of a key may have been discovered later.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date &&
                                                    X509_cmp_current_time(X509_get0_notAfter(&issuer)) < 0);

@@ -39,11 +39,11 @@ public:
     // Returns the stored list if this issuer signed it, it isn't outdated, and it was fetched less than 6
     // hours ago. Otherwise returns an empty list.
     RevocationList find(const std::string& address, const X509& issuer) const;
-    // Stores the list that a server has sent, unless the stored list is newer. Returns both lists, the newer
-    // list first. Returns only the sent list when no other list was stored, or when one of the two lists
-    // isn't signed with the key of `issuer`. A sent list that isn't signed with this key may be signed with
-    // another key of the same authority. Such a list replaces a stored list with a good signature only when
-    // the stored list is outdated.
+    // Stores the list that a server has sent, unless the stored list is newer. Returns the sent list and the
+    // list that was stored before, the newer list first. Returns only the sent list when no other list was
+    // stored, or when one of the two lists isn't signed with the key of `issuer`. A sent list that isn't
+    // signed with this key may be signed with another key of the same authority. Such a list replaces a
+    // stored list with a good signature only when the stored list is outdated.
     std::vector<RevocationList> keep(const std::string& address, RevocationList sent,
                                      const X509& issuer) const;
     // Makes find() ignore the stored list. The file stays, so that no older list replaces it.
@@ -79,7 +79,7 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X5
 ListVerdict lookUpChanges(const X509& certificate, const RevocationList& delta, const X509_CRL& complete,
                           const RevocationTime& time);
 
-// Whether the delta list builds on a later complete list than this one.
+// Whether the delta list needs a later complete list than `complete`.
 bool isSuperseded(const X509_CRL& complete, const X509_CRL& delta);
 
 }  // namespace PDF_DigSign

@@ -45,7 +45,8 @@ struct SharedEffort {
     std::int64_t listBytes = 2 * static_cast<std::int64_t>(serverLimits().list.bodyBytes);
     std::set<std::string> useless;  // servers and addresses that aren't asked again
 
-    // The answers that have come in, so that each is fetched and read once for all signatures.
+    // The answers that have come in. They are kept, so that each question is asked only once for all
+    // signatures.
     struct Answer {
         quillmark::CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> request;
         std::string reply;

@@ -16,7 +16,7 @@ namespace PDF_DigSign {
 
 class PDFDigSignVerifyImpl;
 
-// Examines one signature field of an open document: whether its signature is sound, what it covers, who made
+// Examines one signature field of an open document: whether its signature is valid, what it covers, who made
 // it, when, and what its time stamp is worth. Whether the certificates are to be trusted is not decided here.
 //
 // Copies share their content: when parse() is called on one copy, all copies have the new field. Use a new
@@ -32,13 +32,13 @@ public:
 
     void clear();
 
-    // Reads a field. Returns false when its signature can't be read. A field without a signature is read,
-    // too, if its page is known (see PDFAcroform::getPageIndirect()).
+    // Reads a field. Returns false when its signature can't be read, and when a field without a signature has
+    // no known page (see PDFAcroform::getPageIndirect()).
     bool parse(PDF_Acroform::CSigField* field);
     bool getHasSigned() const;
 
-    // Whether the signer signed exactly the bytes that the signature covers. What was appended to the file
-    // afterwards is another question: coversWholeInput().
+    // Whether the signer signed exactly the bytes that the signature covers. coversWholeInput() tells whether
+    // something was appended to the file afterwards.
     [[nodiscard]] bool verify() const;
     // False when the signature is of an unknown kind: nobody can tell here whether it is valid.
     bool canBeJudged() const;
@@ -51,7 +51,7 @@ public:
     [[nodiscard]] bool getSignedVerPdf(std::ostream& out) const;
 
     [[nodiscard]] bool getContents(std::ostream& out) const;  // the signature and its padding, as stored
-    std::string getSignedDate() const;  // YYYYMMDDHHMMSSZ, as the signer's computer had it
+    std::string getSignedDate() const;  // YYYYMMDDHHMMSSZ, by the clock of the signer's computer
     // Appends the certificates that the signature carries, the signer's own first.
     bool getCerts(std::vector<PDFCert>& certificates) const;
     // Returns false when the signature has no /Reference, so that it neither certifies the document nor locks

@@ -15,8 +15,8 @@ namespace PDF_DigSign {
 // marker, so the bytes up to a marker are the whole file as it was after that save. The object holds a copy
 // of the file.
 //
-// Every "%%EOF" that is followed by CR LF counts as a marker, and no other one. So the revisions don't tell
-// whether a document was changed after signing: call PDFDigSignVerify::coversWholeInput() for that.
+// A "%%EOF" counts as a marker only when CR LF follows. So the revisions don't tell whether a document was
+// changed after signing: call PDFDigSignVerify::coversWholeInput() for that.
 class PDFSIGNER_EXPORT PDFDigSignVersion {
 public:
     // There are no revisions when the source can't be read or has more than 2 GB.
@@ -25,7 +25,7 @@ public:
     // The index of the last revision; -1 when there is none.
     int getMaxNum() const { return static_cast<int>(ends_.size()) - 1; }
     std::vector<int> getEnds() const { return ends_; }  // the lengths of the revisions
-    // Writes a revision. The oldest one has the index 0. Returns false when there is no such revision or
+    // Writes a revision. The oldest revision has the index 0. Returns false when there is no such revision or
     // writing fails.
     bool getPdf(int index, std::ostream& out);
 

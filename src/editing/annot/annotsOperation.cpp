@@ -129,7 +129,8 @@ struct CAnnotsOperation::State {
     std::optional<MarkUpAnnot> markUp;
     std::string path;  // the path that the caller gave for the attached file
 
-    // Deleting an annotation empties its dictionary; that is how a deleted one is recognised.
+    // Deleting an annotation empties its dictionary. So an empty dictionary means that the annotation was
+    // deleted, unless it is new.
     bool isAlive() const {
         return annotation && (isNew || annotation->getAnnotDictionary()->size() > 0) && annotation->getDoc();
     }

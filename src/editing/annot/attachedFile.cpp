@@ -34,7 +34,8 @@ std::string subtypeOf(PDFStream* stream, PDFDocument* document) {
     return stream ? nameOf(stream->getParam(), "/Subtype", document).value_or(std::string()) : std::string();
 }
 
-// The name for a subtype: what follows its last slash. Escaped characters, such as "#2F", stay as they are.
+// The name for a subtype, such as "/png" for "image/png". Escaped characters, such as "#2F", stay as they
+// are.
 std::string subtypeName(const std::string& subtype) {
     std::string name = "/";
     const std::string last = subtype.substr(subtype.rfind('/') + 1);
@@ -167,7 +168,7 @@ void writeAttachedFile(PDFAnnotation& annotation, const OLFileSpecTD& wanted, co
         before = {};
     }
     if (names.mask == 0 && change.embedded) {
-        // Some readers hand out none of a document's files when one of them has no name.
+        // Some readers can't open any file in a document when one of the files has no name.
         names.mask = OLFileSpecTD::FILE_NAME;
         names.fileName = "attachment";
     }

@@ -23,8 +23,8 @@ namespace {
 
 using Mapping = PointAnnot (PageGeometry::*)(const PointAnnot&) const;
 
-// Converts the coordinates of a place between the page and its reader. On a page that is turned by 90 or 270
-// degrees, a horizontal coordinate becomes a vertical one.
+// Converts the coordinates of a place between the page and what its reader sees. On a page that is turned by
+// 90 or 270 degrees, a horizontal coordinate becomes a vertical one.
 class PlaceMapping {
 public:
     PlaceMapping(const PageGeometry& geometry, Mapping map)
