@@ -12,8 +12,7 @@
 
 namespace PDF_DigSign {
 
-// Returns the whole input, also the part before the current position. Returns an empty text when the input
-// can't be read.
+// The whole input from its start, whatever its current position. Empty when the input cannot be read.
 std::string readWhole(std::istream& in);
 
 // Returns a source from which libcrypto can read the bytes. The bytes must outlive this source. Returns null
@@ -37,7 +36,7 @@ struct Pkcs12Content {
 Pkcs12Content openPkcs12(const std::string& bytes,
                          std::initializer_list<std::optional<std::string>> passwords);
 
-// Returns an English text that tells why nobody can sign with the file. The password is in UTF-8.
+// Why nobody can sign with the file. The password is in UTF-8.
 PDFSIGNER_EXPORT std::string pkcs12Failure(std::istream& file, const std::string& password);
 
 }  // namespace PDF_DigSign

@@ -20,7 +20,7 @@ using Bytes = std::vector<unsigned char>;
 
 class PDFSIGNER_EXPORT HttpConnect {
 public:
-    // Stores the address and sends nothing yet. Failures: -2001 bad address, -1001 out of memory.
+    // Notes the address and sends nothing yet. Failures: -2001 bad address, -1001 out of memory.
     int open(const std::string& url);
     void reset();
     const std::string& lastError() const { return lastError_; }
@@ -56,8 +56,8 @@ public:
 
     // Looks up the host. Failures: -2001 bad address, -1003 https, -1004 unknown host.
     int open(const std::string& url);
-    // Sends a POST. Failures: -2002 not open, -1006 no connection, -2004 reply cut off, too slow or too
-    // large, -1002 Content-Length is missing or 0, -1001 status other than 200.
+    // Sends a POST. Failures: -2002 not open, -1006 no connection, -2004 cut off, too slow or too large,
+    // -1002 no Content-Length or 0, -1001 status other than 200.
     int request(const char* headers, const Bytes& body, Bytes& response);
     void reset();
 

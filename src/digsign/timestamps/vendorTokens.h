@@ -26,8 +26,8 @@ PDFSIGNER_EXPORT bool checkAmanoToken(const TokenBytes& token, const TokenBytes&
 PDFSIGNER_EXPORT bool getPfuTokenTime(const TokenBytes& token, std::string& text);
 PDFSIGNER_EXPORT bool getAmanoTokenTime(const TokenBytes& token, std::string& text);
 
-// Gets a certificate in DER. Returns 1 on success, 0 when `index` is behind the last certificate, and -1 on
-// failure. An Amano token has one certificate, and every other index is a failure.
+// Gets a certificate in DER. Returns 1 on success, 0 behind the last certificate, -1 on failure. An Amano
+// token has one certificate, and every other index is a failure.
 PDFSIGNER_EXPORT int getPfuTokenCert(const TokenBytes& token, int index, TokenBytes& cert);
 PDFSIGNER_EXPORT int getAmanoTokenCert(const TokenBytes& token, int index, TokenBytes& cert);
 

@@ -169,8 +169,8 @@ private:
         return kind == byConstraints || (kind != 0 && verdictOfRoot(*certificate) != 0);
     }
 
-    // All known certificates with this name. The certificates of roots come first, because another authority
-    // may have certified the same key and revoked that certificate later.
+    // All known certificates with this name. Those of roots come first, because another authority may have
+    // certified the same key and revoked that certificate later.
     std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
         std::vector<X509Owner> issuers;
         for (const X509Owner& candidate : candidates_) {
@@ -204,8 +204,8 @@ private:
         keep(way, verdict > 0 && meetsPolicies(way) ? verdict : 0);
     }
 
-    // Keeps this way if it is better than the best way so far. A way is better when its verdict is better.
-    // When neither way ends at a root, the longer way is better.
+    // Keeps this way if it is better than the best one so far: it has a better verdict, or both end at no
+    // root and this one is longer.
     void keep(const std::vector<Step>& way, int verdict) {
         if (verdict > best_.verdict || (best_.verdict == 0 && way.size() > best_.members.size())) {
             best_.verdict = verdict;
@@ -266,9 +266,8 @@ private:
     int checks_ = 2000;
 };
 
-// Whether a certificate below an untrusted root names no servers for its revocation. If the certificate names
-// servers, they aren't asked, and its revocation stays unknown: a stranger's certificate must not make us
-// call any address.
+// Whether a certificate below an untrusted root names no servers for its revocation. If it names any, its
+// revocation stays unknown: a stranger's certificate must not make us call any address.
 bool needsNoCheck(const PDFCert& certificate) {
     PDFCertImpl& content = PDFCertImpl::of(certificate);
     if (!respondersOf(*content.certificate).areNamed && !listsOf(*content.certificate, {}).areNamed) {

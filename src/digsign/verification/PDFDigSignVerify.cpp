@@ -1,7 +1,6 @@
-// parse() reads the signature dictionary twice: once as it is stored, because the signature itself is never
-// encrypted, and once decrypted, because the other texts are encrypted in an encrypted document. The signed
-// bytes are digested when a question first needs them. The functions for time stamps are in
-// signatureTimeStamp.cpp.
+// parse() reads the signature dictionary twice, once as it is stored and once decrypted: the signature itself
+// is never encrypted, but the other texts in the dictionary may be. The signed bytes are digested when a
+// question first needs them. The functions for time stamps are in signatureTimeStamp.cpp.
 
 #include "digsign/verification/PDFDigSignVerify.h"
 

@@ -25,7 +25,7 @@ public:
     // The index of the last revision; -1 when there is none.
     int getMaxNum() const { return static_cast<int>(ends_.size()) - 1; }
     std::vector<int> getEnds() const { return ends_; }  // the lengths of the revisions
-    // Writes a revision. The oldest revision has the index 0. Returns false when there is no such revision or
+    // Writes a revision. The oldest one has the index 0. Returns false when there is no such revision or
     // writing fails.
     bool getPdf(int index, std::ostream& out);
 
