@@ -225,7 +225,7 @@ std::vector<std::string> familiesWith(char32_t character) {
     FcPatternAddString(pattern.get(), FC_FAMILY, bytesOf("serif"));
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, FC_WEIGHT_REGULAR);
     FcPatternAddCharSet(pattern.get(), FC_CHARSET, wanted.get());
-    // Chinese characters are taken from Japanese fonts first, as in the whole system.
+    // Chinese characters are taken from Japanese fonts first, as everywhere in this project.
     FcPatternAddString(pattern.get(), FC_LANG, bytesOf(character >= 0x2E80 ? "ja" : "en"));
     const FontSet fonts = sortedFonts(pattern.get());
     for (int i = 0; fonts && i < fonts->nfont; ++i) {

@@ -19,9 +19,9 @@ struct FaceFile {
     bool isFixedWidth = false;
 };
 
-// The faces of the named family. When this family isn't installed, the result is a family with the same
-// metrics. For the usual Japanese fonts of other systems, it may also be another Japanese font of the same
-// kind. Names are UTF-8.
+// Returns the faces of this family. When the family isn't installed, returns the faces of a family with the
+// same metrics. For the usual Japanese fonts of other systems, this may also be another Japanese family of
+// the same kind. The result is empty when there is no such family. Names are UTF-8.
 std::vector<FaceFile> findFaces(const std::string& family);
 
 // The faces of exactly this family.

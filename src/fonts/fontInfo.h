@@ -71,15 +71,15 @@ public:
     // Opens the nearest face of the family; returns a CreateResult. A weight of 0 or less stands for regular.
     int FS_CreateFont(const char16_t* family, int weight, bool italic);
 
-    // When no font is open, the type is NO_FONT, and all functions below return empty values or 0.
+    // When no font is open, the type is NO_FONT, and the results of all other functions mean nothing.
     FontType FS_GetFontType() const;
     std::string FS_GetPSName() const;
     icu::UnicodeString FS_GetFamilyName() const;
     bool isItalic() const;
     bool hasSerifs() const;  // true also when the font doesn't tell it
     bool FS_IsFixedWidthFont() const;
-    // The bit of the font's language: 13 (Japanese), 26 (simplified Chinese), 2 (traditional Chinese) or 14
-    // (Korean); 0 for all other languages.
+    // Returns a number in which the bit of the font's language is set: bit 13 for Japanese, 26 for simplified
+    // Chinese, 2 for traditional Chinese, 14 for Korean. Returns 0 for all other languages.
     std::uint32_t FS_GetFontLanType() const;
     FS_OUTLINETEXTMETRIC FS_GetOutlineTextMetrics() const;
     FS_FONTSIGNATURE FS_GetTrueTypeFontSignature() const;
@@ -93,9 +93,9 @@ public:
     // The width in thousandths of the font size, cut to a whole number as in a font dictionary.
     int FS_GetCharWidth(char32_t character) const;
 
-    // The code of a character in a font with single bytes: that of windows-1252, or the font's own code for
-    // Symbol and ZapfDingbats. No value when there is no such code, even if the font has a glyph for the
-    // character.
+    // The code of a character in a font whose codes are single bytes: the code of windows-1252, or the font's
+    // own code for Symbol and ZapfDingbats. No value when there is no such code, even if the font has a glyph
+    // for the character.
     std::optional<std::uint8_t> FS_GetType1CharacterCode(char32_t character) const;
     // The character whose glyph such a code shows; 0 when the code has none.
     char32_t characterOfCode(std::uint8_t code) const;

@@ -31,8 +31,8 @@ using Blob = quillmark::Owner<hb_blob_t, hb_blob_destroy>;
 using Face = quillmark::Owner<hb_face_t, hb_face_destroy>;
 using Input = quillmark::Owner<hb_subset_input_t, hb_subset_input_destroy>;
 
-// Tables that a PDF viewer doesn't need. It uses only glyphs and widths: the document itself tells the
-// characters.
+// Tables that a PDF viewer doesn't need. The viewer uses only glyphs and widths: the document itself tells
+// which character each code means.
 constexpr std::array<hb_tag_t, 13> unusedTables = {
     HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'), HB_TAG('G', 'D', 'E', 'F'),
     HB_TAG('B', 'A', 'S', 'E'), HB_TAG('M', 'A', 'T', 'H'), HB_TAG('k', 'e', 'r', 'n'),

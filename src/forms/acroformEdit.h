@@ -44,8 +44,8 @@ public:
 
     PDF_Base::PDFDocument* getDoc() const { return document_; }
 
-    // GetEncryptionTD() tells the security of the source. SetEncryptionTD() and protect() set the one for the
-    // next outputs, and replace any earlier request. An update (see PDFAcroformOutput) can only keep the
+    // GetEncryptionTD() tells the security of the source. SetEncryptionTD() and protect() set the security of
+    // the next outputs, and replace any earlier request. An update (see PDFAcroformOutput) can only keep the
     // security of its source.
     bool GetEncryptionTD(PDF_Base::B_EncryptionTD& encryption) const;
     bool SetEncryptionTD(const PDF_Base::B_EncryptionTD& encryption);
@@ -55,14 +55,14 @@ public:
     // end. The page 0 stands for all pages.
     CBaseField* findFirstAcroform(int page);
     CBaseField* findNextAcroform();
-    // Whether a field of any kind, or one above it, has this full name.
+    // Whether a field of any kind, or a field above it, has this full name.
     bool findTcontents(const PDF_Base::PDFString& name) const;
     CSigField* findSignature(const icu::UnicodeString& name);
 
     // Adds a field to a page; null when there is no such page.
     CBaseField* createNewAcroform(PDF_Base::PL_AcroFormType type, int page);
-    // Deletes the field and its object. False, with nothing changed, for a field that is on no page. `page`
-    // has no effect.
+    // Deletes the field; `field` can't be used afterwards. Returns false, with nothing changed, for a field
+    // that is on no page. `page` has no effect.
     bool deleteAcroform(CBaseField* field, int page);
     void addTAcroform(PDF_Base::PDFAcroform* field) { fields_.InsertTcontentsSet(field); }
 
@@ -75,12 +75,13 @@ public:
     void PDFAcroformOutput(std::ostream& output, PDF_Base::FileArrangement& arrangement);
     // The offset of this object in the last output; -1 when the object isn't there.
     std::int64_t getSignaturePos(PDF_Base::PDFIndirect* reference) const;
-    // Signs the output whose signature dictionary begins at `offset`; without key or certificate it only
-    // completes the frame for a signature that is made elsewhere. When signing fails, the function throws a
-    // std::exception and leaves the output as it was. The exception is a PDF_Base::Failure of the kind
-    // TIME_STAMP when only the time stamp failed. A Failure of the kind UNSUPPORTED is different: the
-    // signature was written, but isn't valid, because the document is damaged or contains another document.
-    // To mend that, write the whole document with compressed streams and sign this output.
+    // Signs the output whose signature dictionary begins at `offset`. Without a key or certificate, the
+    // function only fills in /ByteRange, so that another program can make the signature. When signing fails,
+    // the function throws a std::exception and leaves the output as it was. The exception is a
+    // PDF_Base::Failure of the kind TIME_STAMP when only the time stamp failed. A Failure of the kind
+    // UNSUPPORTED is different: the signature was written, but isn't valid, because the document is damaged
+    // or contains another document. To mend that, write the whole document with compressed streams and sign
+    // this output.
     void PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                             CryptoHandle certificate, const PDF_Base::TimeStamp* timeStamp,
                             const CryptoHandle* chain, unsigned count, int digestKind);

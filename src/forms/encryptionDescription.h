@@ -12,7 +12,7 @@ struct B_RecipientTD {
     PdfCommon::DeniedRights denied;
 };
 
-// The security of a document that was read, or the one wanted for the output.
+// The security of a document that was read, or the security that is wanted for the output.
 struct B_EncryptionTD {
     enum Mode : std::int32_t { PASSWORDS = 0, RECIPIENTS = 1 };
 

@@ -63,7 +63,7 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
 // --- the widget
 
 // The part of a field's look that is drawn before the text, such as a border that no other entry describes.
-// Empty when this part shows nothing.
+// Empty when there is no such part, when it is very long, or when it shows nothing.
 std::string beforeText(const std::string& look) {
     constexpr std::size_t longest = 1 << 12;  // thousands of fields may share one look
     constexpr std::array<std::string_view, 11> paints = {"f",  "F", "f*", "S",  "s", "B",

@@ -15,8 +15,8 @@ namespace PDF_Acroform {
 PDFFORMS_EXPORT bool asksForDrawing(PDF_Base::PDFDocument& document);
 
 // When asksForDrawing() is true, draws the text and choice fields from their values and removes
-// /NeedAppearances. Buttons keep the looks that they have. If one of the values can't be written, for example
-// because no installed font has its letters, no field is drawn.
+// /NeedAppearances. Buttons are drawn only when they have no look yet. If one of the values can't be written,
+// for example because no installed font has its letters, no field is drawn.
 PDFFORMS_EXPORT void drawFields(PDF_Base::PDFDocument& document);
 
 }  // namespace PDF_Acroform

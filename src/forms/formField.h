@@ -18,9 +18,10 @@ class PDFPage;
 
 namespace PDF_Acroform {
 
-// The changes that a certified document still permits. In a file /P is 1 for nothing, 2 for filling in and
-// signing, 3 for annotations as well; 0 stands for a document that isn't certified, and a file may hold any
-// other integer. CSigField::setPermission() counts from 0.
+// The changes that a certified document still permits. The numbers are those of /P in the file: 1 permits
+// nothing, 2 filling in and signing, 3 annotations as well. A damaged file may have any other number. 0
+// stands for a document that isn't certified. Only CSigField::setPermission() takes 0, 1 and 2 in place of 1,
+// 2 and 3.
 enum PL_VerifyDocPerm : std::int32_t {};
 
 // A field of an open document's form together with its widget. The object belongs to the CPDFAcroformEdit
@@ -41,8 +42,8 @@ public:
 
     PDF_Base::PDFAcroform* getacroform() const { return field_; }
 
-    // The full name, as in "Order.Customer". A field in a hierarchy keeps its place there: when a new name
-    // begins with that of the field above, only the rest is stored.
+    // The full name, as in "Order.Customer". A field in a hierarchy keeps its place there: when the new name
+    // begins with the name of the field above, only the rest is stored.
     bool getTcontents(PDF_Base::PDFString& name) const;
     void setTcontents(const PDF_Base::PDFString& name);
 
@@ -55,7 +56,7 @@ public:
     bool getFfflag(int& flags) const;  // /Ff, the flags of the field
     void setFfflag(int flags);
 
-    // Background and border. Colours are always read as RGB; COLOR_NONE removes them.
+    // Background and border. Colours are always read as RGB. Setting COLOR_NONE removes the colour.
     bool getBGcolor(PDF_Base::PL_ColorTD& color) const;
     void setBGcolor(const PDF_Base::PL_ColorTD& color);
     bool getBCcolor(PDF_Base::PL_ColorTD& color) const;
@@ -77,8 +78,8 @@ protected:
     // The dictionary that holds /T, /V and /Ff: that of the widget, or of the field above when the widget has
     // no /T.
     PDF_Base::PDFDictionary& fieldDictionary() const;
-    // The dictionary below this key of the widget, ready to be changed: one that the widget may share with
-    // others is copied first.
+    // Returns the dictionary in this entry of the widget, ready to be changed. A dictionary that other
+    // widgets may share is copied first.
     PDF_Base::PDFDictionary& ownDictionary(const char* key);
 
     std::u16string fontFamily_;
@@ -106,7 +107,7 @@ enum SignatureTextBits : int {
     TEXT_LOCATION = 8,
     TEXT_ISSUER = 16,
     TEXT_LABELS = 32,
-    TEXT_PEN = 64,  // a pen nib behind the text
+    TEXT_PEN = 64,  // a picture of a pen behind the text
 };
 
 // The faults of a visible signature: what the page doesn't show of it.
@@ -131,8 +132,9 @@ public:
     const AppearanceFlaws& flaws() const { return flaws_; }  // the faults of the last appearance
     int getKind() const override;
 
-    // Puts a signature dictionary into the field, with room for the signature itself. Certificate and build
-    // properties (a dictionary in PDF syntax) may be missing; names are given with their slash.
+    // Puts a signature dictionary into the field, with room for the signature itself. `certificate` may be 0.
+    // `buildProperties` is a dictionary in PDF syntax, or null. `type`, `filter` and `subFilter` are names
+    // with their slash.
     void setSigKey(CryptoHandle certificate, const char* buildProperties, const char* type,
                    const char* filter, const char* subFilter);
     // Makes the room for the signature larger if a signature of this size needs more.

@@ -19,7 +19,8 @@ bool isDigit(char16_t c) {
     return c >= u'0' && c <= u'9';
 }
 
-// Reads a number of digits, with at most a minus in front and one point or comma.
+// Reads a number that has only digits, at most one point or comma, and perhaps a minus in front. There is no
+// value for any other text.
 std::optional<Number> readNumber(std::u16string_view text) {
     const bool isNegative = text.starts_with(u'-');
     text.remove_prefix(isNegative ? 1 : 0);
@@ -136,8 +137,8 @@ std::optional<std::u16string> formattedValue(const std::u16string& value, std::u
     if (!decimals || !style || *style >= styles) {
         return std::nullopt;
     }
-    // Some programs store a number as people write it. Then "1,234" may mean more than a thousand. So may
-    // "1.234" when the script writes a comma before the decimals.
+    // Some programs store a number as people write it, so "1,234" may mean more than a thousand. The same is
+    // true of "1.234" when the script writes a comma before the decimals.
     const bool mayBeThousands = number->decimals.size() == 3 && !number->whole.empty() &&
                                 number->whole.size() <= 3 && number->whole[0] != u'0';
     if (hasDecimalComma(*style) ? mayBeThousands && value.find(u'.') != value.npos

@@ -136,7 +136,7 @@ public:
         }
         return textsIn(value, document_);
     }
-    // The decoded contents of the widget's look; empty when it has none, or one without a size.
+    // The decoded contents of the widget's look; empty when there is no look, or when the look has no size.
     std::string look() const {
         constexpr std::size_t longestLook = 1 << 16;
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
@@ -171,8 +171,8 @@ public:
         return objects &&
                (objects->entries().size() > most || std::ranges::any_of(objects->entries(), isOfKind));
     }
-    // The script that formats the value. A widget often has actions of its own, while those of the field
-    // above it have the script.
+    // The script that formats the value. The script may be in the actions of a field above the widget, even
+    // when the widget has actions, too.
     std::u16string script() const {
         for (PDFDictionary* const level : levels()) {
             auto* const actions = entry<PDFDictionary>(level, "/AA", &document_);
@@ -183,7 +183,8 @@ public:
         return {};
     }
     PDFDictionary& widget() const { return widget_; }
-    // The font that has this name in the resources of the widget's look, of the field, or of the form.
+    // The font that has this name in the resources of the widget's look, of the field, or of the form; null
+    // when there is none.
     PDFDictionary* font(const std::string& name) const {
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
         for (PDFDictionary* const resources :

@@ -27,8 +27,8 @@ PDFObjectArray* listOf(PDFPage& page) {
     return objectAs<PDFObjectArray>(page.getAnnots());
 }
 
-// A reference to the annotation. If the page holds the annotation directly, it first becomes an object of its
-// own.
+// Returns a reference to the annotation; null when the annotation isn't on the page. An annotation that the
+// page holds directly first becomes an object of its own.
 PDFSmartPtr<PDFIndirect> needReference(PDFAnnotation& annotation, PDFPage& page) {
     const PDFSmartPtr<PDFDictionary> dictionary = annotation.getAnnotDictionary();
     PDFObjectArray* const list = listOf(page);

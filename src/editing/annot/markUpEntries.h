@@ -15,7 +15,7 @@ MarkUpAnnot readMarkUp(const PDFAnnotation& annotation, const PageGeometry& geom
 void writeMarkUp(PDFAnnotation& annotation, const MarkUpAnnot& wanted, const PageGeometry& geometry);
 
 // Writes, adds or removes the popup. The annotation must be on its page already, because a new popup refers
-// to it.
+// to the annotation.
 void writePopup(PDFAnnotation& annotation, PDFPage& page, const std::optional<PopUpAnnot>& wanted,
                 const PageGeometry& geometry);
 

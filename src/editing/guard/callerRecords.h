@@ -38,14 +38,15 @@ PDFGUARD_EXPORT PdfCommon::ScreenInfoTD screenInfoOf(const PDF_Base::OpenedDocum
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& document);
 
 // Conversions between the two records of protection. EncryptionTD names the rights that are denied. The
-// permissions in the result of requestFor() are a ready value of /P.
+// permissions in the result of requestFor() are the final value of /P: protectionFor() needs
+// `arePermissionsReady` for them.
 PDFGUARD_EXPORT PdfCommon::EncryptionTD encryptionOf(const PdfCommon::EncryptOptionTD& security);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::EncryptionTD& encryption);
 
 PDFGUARD_EXPORT PdfCommon::Protection protectionFor(const PdfCommon::EncryptOptionTD& request,
                                                     bool arePermissionsReady = false);
-// Copies the passwords that the request wants to keep from the document into the request. Returns false when
-// one of these passwords isn't known.
+// When the request asks to keep passwords of the document, copies these passwords into the request. Returns
+// false when the owner's password is to be kept, but isn't known.
 PDFGUARD_EXPORT bool keepPasswords(PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
 
 // The base URI in a record. There is no value when the record has no text, or when the record says that its

@@ -39,8 +39,8 @@ public:
     // The document, which belongs to this object and its copies. The result is also null when the document
     // needs another password.
     PDF_Base::PDFDocument* getDocument() const;
-    // Which password opened the document. This is the only function that tells anything about a document that
-    // needs another password.
+    // Tells which password opened the document, or that the document needs another password. In the second
+    // case, the functions below give only empty records, even when they return true.
     PdfCommon::PassWordTypeOU SetSourcePassword() const;
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
     bool GetSourInfoDic(PdfCommon::PdfInfoDic& information) const;
@@ -74,12 +74,12 @@ public:
     const char* GetPDFVersion() const;
     bool setPDFUserInfo(const std::string& bytes);
 
-    // Replaces the protection. Returns whether the output will be encrypted. It stays plain when there are no
-    // passwords and all rights are granted. An owner's password that equals the user's is dropped. The
-    // certificates of recipients must stay valid until the last output.
+    // Replaces the protection. Returns whether the output will be encrypted. The output is plain when there
+    // are no passwords and all rights are granted. An owner's password that equals the user's is dropped. The
+    // caller may free the certificates of recipients only after the last output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
-    // Replaces the protection, too. From then on, SetDestEncryptOption() takes permissions as ready values of
-    // /P.
+    // Replaces the protection, too. Afterwards, SetDestEncryptOption() writes the permissions that it gets
+    // into /P as they are.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
 
     // --- the output, which can be written any number of times. The functions return 0, or the reason of a

@@ -15,9 +15,9 @@ namespace PLEXO_MERGE {
 // The bookmarks that the new document gets. The numbers are those of PDFDocument::setWriteOutlineType().
 enum class JoinedBookmarks { ALL = 0, TO_JOINED_PAGES = 1, NONE = 2 };
 
-// Writes one new document of chosen pages of others, as the comment on CPlexaMerge describes it. An input
-// that didn't open is null. The caller has checked that every selected page exists. Throws a Failure, which
-// is of the kind READING when an input can't be read.
+// Writes one new document with the selected pages of the inputs. The comment on CPlexaMerge tells what else
+// comes along. An input that didn't open is null. The caller has checked that every selected page exists.
+// Throws a Failure, which is of the kind READING when an input can't be read.
 PDFJOIN_EXPORT void joinPages(std::span<const std::shared_ptr<PDF_Base::OpenedDocument>> inputs,
                               std::span<const SelectedPage> selection, JoinedBookmarks bookmarks,
                               const PDF_Base::OutputRequest& request, std::ostream& output);

@@ -31,11 +31,12 @@ struct SelectedPage {
     int page;
 };
 
-// Makes one new document of chosen pages of others, which stay as they are. Bookmarks, form fields and
-// articles come along. Signatures don't: what a page shows of a signature stays as a picture, but its field
-// is gone. The files that are attached to an input come along with any of its pages. A file that is named
-// twice comes once; when two files have the same name, the second becomes "invoice (2).xml". Scripts and the
-// structure tree stay behind, because they belong to the whole input.
+// Makes one new document with chosen pages of other documents, which stay as they are. Bookmarks, form fields
+// and articles come along. Signatures don't: what a page shows of a signature stays as a picture, but its
+// field is gone. When a page of an input is selected, all files that are attached to this input come along.
+// When the same document is given twice, its attached files come only once. When two different files have the
+// same name, the second becomes "invoice (2).xml". Scripts and the structure tree stay behind, because they
+// belong to the whole input.
 //
 // Call InitInputFile(), then SetSourcePassword() once for each input, then the settings, SetPageSelection()
 // and MergeSelectFile(). The streams must stay open until the end. The result is unprotected unless
@@ -70,7 +71,8 @@ public:
     void SetPDFVersion(const char* header);  // "%PDF-1.5"
     bool setPDFUserInfo(const std::string& bytes);
 
-    // Selects the pages, in the order of the result, as a list or a text: "2:1 2:5 3:0 ".
+    // Selects the pages, in the order of the result. As a text, "2:1 2:5 3:0" selects the pages 1 and 5 of
+    // the second input and all pages of the third.
     void SetPageSelection(std::vector<SelectedPage> selection);
     void SetPageSelection(const std::string& selection);
     // Writes the result. Returns 0, or the reason of a failure: 131 nothing is selected, 5006 there is no

@@ -9,7 +9,7 @@ using namespace PDF_Base;
 
 namespace {
 
-// The note that an annotation replies to; null for other annotations.
+// Returns the note that an annotation replies to; null when the annotation is no reply.
 const PDFIndirect* answeredBy(const PDFDictionary& annotation) {
     return objectAs<PDFIndirect>(annotation.getValueOf("/IRT"));
 }
@@ -117,7 +117,8 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
         }
         if (const PDFIndirect* const reference = (*it)->getIndirect()) {
             const auto replies = repliesTo(reference->getReference());
-            // The first reply is erased first, because the search on the page starts at the first annotation.
+            // The first reply is erased first: the search above starts at the first annotation of the page,
+            // so it finds this reply soon.
             unwanted.insert(unwanted.end(), replies.rbegin(), replies.rend());
         }
         const auto handle = handles_.find(next.get());
@@ -129,8 +130,8 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
     return isErased;
 }
 
-// Notes the replies on a page, so that they are erased with the note that they answer. Without the note
-// nobody would see its replies, but they often quote its text.
+// Remembers the replies on a page, so that they are erased together with the note that they answer. Otherwise
+// the replies would stay in the file: nobody would see them, but they often quote the erased text.
 void AnnotationHandles::noteReplies(PDFPage& page) {
     if (!pagesWithReplies_.insert(&page).second) {
         return;

@@ -13,8 +13,8 @@ namespace PDFOLAnnotsEdit {
 
 using PDF_Base::CAnnotsOperation;
 
-// The operations that an editor handed out, one for each annotation. An operation stays a valid object as
-// long as its AnnotationHandles; when its annotation is gone, it answers false.
+// The CAnnotsOperation objects that an editor handed out, one for each annotation. They live as long as the
+// AnnotationHandles. When the annotation of such an object is gone, the functions of the object fail.
 class AnnotationHandles {
 public:
     ~AnnotationHandles();
@@ -22,11 +22,12 @@ public:
     CAnnotsOperation& create(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findFirst(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findNext(PDF_Base::PDFDocument& document);
-    // Erases the annotation and all replies to it. A caller may have a list of annotations to erase that also
-    // holds these replies: so the first later call for such a reply returns true, too.
+    // Erases the annotation and all replies to it. A caller may go through a list of annotations that also
+    // holds these replies. For this reason, the first later call for such a reply returns true, too. Returns
+    // false when the annotation isn't on the page.
     bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);
     bool eraseAll(PDF_Base::PDFPage& page);
-    void forgetAll();  // ends all operations, when the document is closed
+    void forgetAll();  // for the end of the document: all operations fail afterwards
 
     CAnnotsOperation& none() { return *none_; }
 

@@ -1,5 +1,4 @@
-// Facts about the document, and settings for its output. A getter returns what was set, or else what the
-// document has.
+// Facts about the document, and settings for its output.
 
 #include <algorithm>
 #include <iterator>

@@ -1,5 +1,5 @@
-// Opening, bookmarks, annotations and the output. Bookmarks go to the document's own editor, annotations to
-// the handles; the settings are in documentSettings.cpp.
+// Opening, bookmarks, annotations and the output. PDFOutlineEdit does the work for bookmarks,
+// AnnotationHandles for annotations. The settings are in documentSettings.cpp.
 
 #include "editing/outline/olAnnotsEdit.h"
 
@@ -107,7 +107,7 @@ int CPdfOLAnnotsEdit::PDFOLAnnotsOutput(std::ostream& output) {
 
 namespace {
 
-// The result of `work`. Without a document it is the same as for a bookmark that isn't found: 101.
+// Returns the result of `work`. Without a document, returns 101, as for a bookmark that isn't found.
 template <class Work>
 int withOutline(PDFDocument* document, Work work) {
     return document ? work(*document->getOutlineEdit()) : static_cast<int>(OUTLINE_NOT_FOUND);

@@ -59,8 +59,8 @@ public:
     CPdfOLAnnotsEdit(const CPdfOLAnnotsEdit&);
     CPdfOLAnnotsEdit& operator=(const CPdfOLAnnotsEdit&);
 
-    // Closes the present document and goes on with a document of the caller, or without a document when it is
-    // null.
+    // Closes the present document and goes on with a document of the caller, or without a document when
+    // `document` is null.
     void setDocument(PDF_Base::PDFDocument* document);
     PDF_Base::PDFDocument* getDocument() const;  // null when no document is open
 
@@ -83,11 +83,12 @@ public:
     int PdfCopyOutline(unsigned int index, unsigned int target, unsigned int position);
     unsigned int getMaxOutlineIndex();
 
-    // --- notes, stamps, links and attached files. There is one operation for each annotation; it lives as
-    // long as the editor. When there is no such annotation or page, functions return an operation that
-    // answers false to everything.
+    // --- notes, stamps, links and attached files. Each annotation has one CAnnotsOperation, which reads and
+    // changes it and lives as long as the editor. When there is no such annotation or page, the functions
+    // return a CAnnotsOperation whose calls all fail.
 
-    // Makes an annotation, which joins the page when it is first written. `type` has no effect.
+    // Makes an annotation. It is added to the page by the first successful call that sets its data, such as
+    // setTextData(). `type` has no effect.
     CAnnotsOperation& createNewAnnot(const AnnotsType& type, int page);
     CAnnotsOperation& findFirstAnnot(int page);
     CAnnotsOperation& findNextAnnot();  // works even when the annotation found before has been deleted

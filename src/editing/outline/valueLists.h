@@ -10,7 +10,7 @@ namespace PDFOLAnnotsEdit {
 
 using StrVector = std::vector<std::string>;
 
-// The streams belong to the caller.
+// Values that are read from streams. The streams belong to the caller.
 class StmVector {
 public:
     void push_back(std::istream& stream) { streams_.push_back(&stream); }

@@ -105,7 +105,7 @@ bool CPDFPageEdit::drawOn(int page, Draw draw) {
         }
         contents.outputContents();
         return true;
-    } catch (const std::exception&) {  // such as for a number that isn't finite, or a font without a program
+    } catch (const std::exception&) {  // for example, a number isn't finite
         return false;
     }
 }

@@ -50,10 +50,10 @@ public:
     [[nodiscard]] bool insertBlankPage(int page, float width, float height, int rotation);
     [[nodiscard]] bool deletePage(const unsigned& page);  // false for the only page
 
-    // Writes one line, which begins in the upper left corner of the rectangle and touches its upper edge. A
-    // rotation turns the line clockwise: by 90 degrees it begins in the upper right corner and runs down.
-    // Nothing is wrapped or cut off, so measure the text before. Line ends become blanks. Characters that the
-    // font lacks are taken from other installed fonts.
+    // Writes one line, which begins in the upper left corner of the rectangle and touches its upper edge.
+    // `rotation` turns the line clockwise: with 90 degrees, the line begins in the upper right corner and
+    // runs down. Nothing is wrapped or cut off, so measure the text before. Line ends become blanks.
+    // Characters that the font lacks are taken from other installed fonts.
     [[nodiscard]] bool WriteString(int page, PDF_Base::Rectangle rectangle, const CFontInfo& font,
                                    int rotation, const char16_t* text);
     // Whether the last string shows a "?" for a character that no installed font has.

@@ -11,8 +11,8 @@ class PDFDocument;
 
 namespace PDFWaterMark {
 
-// A text that an application leaves for itself, under its name and a key. The slash in front of the name and
-// the key may be missing.
+// A text that an application stores in a document for its own use, under the application's name and a key.
+// The slash in front of the name and the key may be missing.
 struct ApplicationData {
     std::string application;
     std::string key;

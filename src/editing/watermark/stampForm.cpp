@@ -11,7 +11,7 @@ using namespace PDF_Base;
 
 namespace {
 
-// Names the object in the resources of the drawing.
+// Adds the object to the resources of the drawing, under this name.
 void nameIn(PDFTemplate& drawing, const char* category, const char* name, PDFObject* object) {
     const auto names = makeObject<PDFDictionary>();
     names->put(name, object);

@@ -45,8 +45,8 @@ std::shared_ptr<OpenedDocument> openFile(std::istream& stream, const PdfCommon::
                                             OpenedFor::REWRITING, LOAD_PAGES_FOR_OPEN_ACTION);
 }
 
-// A name for the mark that nobody can guess. The contents of a page may name a picture that doesn't exist;
-// with the same name, they would show the mark.
+// A name for the mark that nobody can guess. The contents of a page may use the name of a picture that
+// doesn't exist. If the mark got this name, it would appear there, too.
 std::string unknownName() {
     std::uint64_t number = 0;
     if (!quillmark::randomBytes(std::as_writable_bytes(std::span(&number, 1)))) {
@@ -313,8 +313,8 @@ std::unique_ptr<DrawnForm> CWaterMark::drawMark(const std::vector<Area>& areas) 
                      largest);
 }
 
-// Tells in the form whether the mark is seen on the screen and in print, and adds the texts that an
-// application leaves with the mark.
+// Tells in the form whether the mark is seen on the screen and in print, and adds the texts of applications
+// to the form and to the catalog.
 void CWaterMark::describeMark(PDFIndirect& form) const {
     PDFDocument& document = sources_->document->document();
     PDFDictionary& entries = *objectAs<PDFStream>(document.parseIndirectObj(&form))->getParam();

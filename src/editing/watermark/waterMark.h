@@ -59,18 +59,18 @@ struct MarginInfoTD {
 enum BlockType : std::int32_t {
     CENTRED = 0,       // in the mark's own size, times the scale
     FITTED = 1,        // as large as fits into the area; the proportions stay
-    IN_RECTANGLE = 2,  // like FITTED, in a rectangle
+    IN_RECTANGLE = 2,  // like FITTED, in the rectangle that MarginInfoTD gives
     STRETCHED = 3,     // fills the area; the proportions change
     CENTRED_TOO = 4,
 };
 enum OrderType : std::int32_t { ABOVE_CONTENTS = 0, BELOW_CONTENTS = 1 };
 
-// Stamps a picture, or the first page of a PDF file, onto pages of a document: InitPDF(), the setters, and
-// AddWaterMark(). The mark stands upright for the reader of a turned page, and is stored only once in the
-// file.
+// Stamps a picture, or the first page of a PDF file, onto pages of a document. Call InitPDF(), then the
+// setters, then AddWaterMark(). The mark stands upright on turned pages, too. The file holds the mark only
+// once.
 //
 // The whole document is written anew, which ends the validity of its signatures. Its protection, information
-// and view settings stay unless others are set.
+// and view settings stay, unless a setter changes them.
 class PDFSTAMP_EXPORT CWaterMark {
 public:
     CWaterMark();
@@ -78,8 +78,9 @@ public:
     CWaterMark(const CWaterMark&) = delete;
     CWaterMark& operator=(const CWaterMark&) = delete;
 
-    // False when the document cannot be opened with its password, or the source is no picture. Both streams
-    // must stay open until the last AddWaterMark().
+    // Returns false when the document can't be opened with its password, or when the picture can't be read. A
+    // PDF file that can't be opened as the mark makes only AddWaterMark() fail. Both streams must stay open
+    // until the last AddWaterMark().
     bool InitPDF(std::istream& document, const PdfCommon::PassWordTD& password, std::istream& source,
                  const PdfCommon::PassWordTD& sourcePassword, const ImageType& type);
     // Like InitPDF() above, for a document that is open already. The mark is a picture, or the first page of
@@ -107,15 +108,16 @@ public:
     // when either is set.
     void SetView(const bool& isViewed) { isViewed_ = isViewed; }
     void SetPrint(const bool& isPrinted) { isPrinted_ = isPrinted; }
-    // Pictures of two colours, one of them white, let the page show through the white. The colour that is set
-    // here takes the place of black in such pictures, unless they have colours of their own.
+    // When a picture has only white and one more colour, the white isn't drawn, and the page shows through.
+    // In a black and white picture without a palette, the colour that is set here replaces black.
     void SetStencilMaskColor(const unsigned char& red, const unsigned char& green, const unsigned char& blue);
     // Texts that an application leaves in the mark, or in the document's catalog; see
     // CPDFEncryptFile::GetCatalogAppData().
     void setXObjectAppData(const std::string& application, const std::string& key, const std::string& text);
     void setCatalogAppData(const std::string& application, const std::string& key, const std::string& text);
 
-    // --- the document, as in CPDFEncryptFile. Empty view settings leave the document's own.
+    // --- the document, as in CPDFEncryptFile. When a setter gets an empty view setting, the document keeps
+    // its own.
 
     void SetPDFVersion(const char* header);  // at least 1.5
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
@@ -128,8 +130,8 @@ public:
     void SetUriEntry(const PdfCommon::URIEntry& entry);
     bool setPDFUserInfo(const std::string& bytes);
 
-    // Marks the pages and writes the document; true when the output took all of it. Later calls write the
-    // same again. `option` and `flag` have no effect.
+    // Marks the pages and writes the document; true when the whole document was written. Later calls write
+    // the document again, with the same marks. `option` and `flag` have no effect.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const int& option, bool flag);
     // Marks the pages without writing the document, which its owner does later.
     [[nodiscard]] bool markOpenDocument();

@@ -21,7 +21,7 @@ struct StampDrawing {
     std::string_view content;
 };
 
-// The drawing with this name, which comes without its slash; null when there is none.
+// Return the drawing with this name; null when there is none. The name has no slash in front.
 const IconDrawing* findIcon(std::string_view name);
 const StampDrawing* findStamp(std::string_view name, bool isEnglish);
 

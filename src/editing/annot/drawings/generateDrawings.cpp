@@ -27,7 +27,7 @@ struct Figure {
     std::vector<Words> lines;
 };
 
-// Reads the figures of a file. Each begins with its name; no other line starts with a capital letter.
+// Reads the figures of a file. A line that starts with a capital letter begins a new figure and names it.
 std::vector<Figure> readFigures(const char* path) {
     std::ifstream source(path);
     std::vector<Figure> figures;
