@@ -71,7 +71,7 @@ public:
     // Opens the nearest face of the family; returns a CreateResult. A weight of 0 or less stands for regular.
     int FS_CreateFont(const char16_t* family, int weight, bool italic);
 
-    // When no font is open, the type is NO_FONT, and the results of all other functions mean nothing.
+    // When no font is open, the type is NO_FONT, and the results of the functions below mean nothing.
     FontType FS_GetFontType() const;
     std::string FS_GetPSName() const;
     icu::UnicodeString FS_GetFamilyName() const;
@@ -104,7 +104,8 @@ public:
     std::uint16_t codeOfGlyph(std::uint16_t glyph) const;
 
     // Makes a font program with these glyphs: a TrueType file in which they keep their indices, or the CFF
-    // table alone. Throws a std::runtime_error when the font program can't be made.
+    // table alone. The result is empty for the standard fonts. Throws a std::runtime_error when the font
+    // program can't be made.
     std::vector<std::uint8_t> FS_GetTrueTypeEmbInfo(std::span<const std::uint16_t> glyphs) const;
 
 private:
@@ -117,7 +118,8 @@ struct FS_LOGFONT {
     std::uint8_t charSet = 0;  // 0x80 Japanese, 0x81 Korean, 0x86 and 0x88 simplified and traditional Chinese
 };
 
-// Calls the function for each installed face of the family, until it returns a number other than 0.
+// Calls the function for each installed face of the family, until the function returns a number other than 0.
+// Does nothing for the families of the standard fonts.
 using FS_FONTENUMPROC = int (*)(const FS_LOGFONT& font, void* user);
 QMFONT_EXPORT void FS_EnumFontFamilies(const icu::UnicodeString& family, FS_FONTENUMPROC callback,
                                        void* user);

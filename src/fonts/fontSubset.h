@@ -14,7 +14,8 @@ enum class Outlines { trueType, cff };
 
 // Makes a font program that has only these glyphs. For a TrueType font, the result is a whole TrueType file,
 // in which the glyphs keep their indices. For a CFF font, the result is the CFF table alone, in which the
-// glyphs keep only their names or CIDs. Throws a std::runtime_error when the font program can't be made.
+// glyphs get new indices, but keep their names or CIDs. Throws a std::runtime_error when the font program
+// can't be made.
 std::vector<std::uint8_t> makeSubset(const FaceFile& file, Outlines outlines,
                                      std::span<const std::uint16_t> glyphs);
 

@@ -98,7 +98,7 @@ private:
     PDF_Base::PDFAcroformList fields_;
     std::unordered_map<const PDF_Base::PDFAcroform*, std::unique_ptr<CBaseField>> handedOut_;
     std::vector<PDF_Base::PDFAcroform*> walk_;         // left for findNextAcroform(), in reverse order
-    std::optional<PdfCommon::Protection> protection_;  // the one for the next outputs
+    std::optional<PdfCommon::Protection> protection_;  // of the next outputs
 };
 
 }  // namespace PDF_Acroform

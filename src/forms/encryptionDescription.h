@@ -20,7 +20,7 @@ struct B_EncryptionTD {
     unsigned char ownerPassword[33] = {};  // at most 32 bytes, then zeros
     unsigned char userPassword[33] = {};
     std::int32_t keyLength = 0;  // 40 or 128 bits
-    bool flag = true;            // read: whether metadata is encrypted; no effect on outputs
+    bool flag = true;            // whether the metadata of the source is encrypted; no effect on outputs
     std::int32_t method = 1;     // 1 RC4, 2 AES
     const B_RecipientTD* recipients = nullptr;
     std::int32_t recipientCount = 0;

@@ -20,8 +20,8 @@ namespace PDF_Acroform {
 
 // The changes that a certified document still permits. The numbers are those of /P in the file: 1 permits
 // nothing, 2 filling in and signing, 3 annotations as well. A damaged file may have any other number. 0
-// stands for a document that isn't certified. Only CSigField::setPermission() takes 0, 1 and 2 in place of 1,
-// 2 and 3.
+// stands for a document that isn't certified. CSigField::setPermission() takes 0, 1 and 2 in place of 1, 2
+// and 3.
 enum PL_VerifyDocPerm : std::int32_t {};
 
 // A field of an open document's form together with its widget. The object belongs to the CPDFAcroformEdit

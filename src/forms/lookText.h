@@ -8,8 +8,8 @@
 
 namespace PDF_Acroform {
 
-// Returns the text in the strings of a look, which is the content that a widget shows. The text is right only
-// when the fonts have the usual codes.
+// Returns the text in the strings of a look. `content` holds the operators that draw this look. The text is
+// right only when the fonts have the usual codes.
 std::u16string textOfLook(std::string_view content);
 
 // The names of the fonts that a look writes with.

@@ -38,8 +38,8 @@ PDFGUARD_EXPORT PdfCommon::ScreenInfoTD screenInfoOf(const PDF_Base::OpenedDocum
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& document);
 
 // Conversions between the two records of protection. EncryptionTD names the rights that are denied. The
-// permissions in the result of requestFor() are the final value of /P: protectionFor() needs
-// `arePermissionsReady` for them.
+// permissions in the result of requestFor() are the final value of /P, so protectionFor() gets them with
+// `arePermissionsReady`.
 PDFGUARD_EXPORT PdfCommon::EncryptionTD encryptionOf(const PdfCommon::EncryptOptionTD& security);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::EncryptionTD& encryption);
 

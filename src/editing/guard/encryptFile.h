@@ -76,7 +76,7 @@ public:
 
     // Replaces the protection. Returns whether the output will be encrypted. The output is plain when there
     // are no passwords and all rights are granted. An owner's password that equals the user's is dropped. The
-    // caller may free the certificates of recipients only after the last output.
+    // list of recipients and their certificates must exist until the last output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     // Replaces the protection, too. Afterwards, SetDestEncryptOption() writes the permissions that it gets
     // into /P as they are.

@@ -14,7 +14,7 @@ namespace PDFOLAnnotsEdit {
 using PDF_Base::CAnnotsOperation;
 
 // The CAnnotsOperation objects that an editor handed out, one for each annotation. They live as long as the
-// AnnotationHandles. When the annotation of such an object is gone, the functions of the object fail.
+// AnnotationHandles. When an annotation is gone, all calls of its object fail.
 class AnnotationHandles {
 public:
     ~AnnotationHandles();
@@ -22,12 +22,12 @@ public:
     CAnnotsOperation& create(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findFirst(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findNext(PDF_Base::PDFDocument& document);
-    // Erases the annotation and all replies to it. A caller may go through a list of annotations that also
-    // holds these replies. For this reason, the first later call for such a reply returns true, too. Returns
-    // false when the annotation isn't on the page.
+    // Erases the annotation and all replies to it. Returns false when the annotation is on another page, or
+    // was erased before. Replies that were erased with their note are different: the first call for such a
+    // reply still returns true, because callers may go through a list that holds the note and its replies.
     bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);
     bool eraseAll(PDF_Base::PDFPage& page);
-    void forgetAll();  // for the end of the document: all operations fail afterwards
+    void forgetAll();  // call this when the document is closed: all operations fail afterwards
 
     CAnnotsOperation& none() { return *none_; }
 

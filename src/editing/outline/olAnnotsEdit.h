@@ -42,8 +42,8 @@ enum PDFSTATE : int {
 // is a whole new file, which ends the validity of signatures.
 //
 // Pages count from 1. Annotations, and the places that links lead to, are in the coordinates of the page as
-// its reader sees it; the places that bookmarks lead to are in the page's own coordinates. Changes take
-// effect at once.
+// its reader sees it; the places that bookmarks lead to are in the page's own coordinates. Each change is in
+// the open document at once.
 //
 // Copies edit the same document. When no document is open, getters give false or 0 and nothing is written.
 class PDFOUTLINE_EXPORT CPdfOLAnnotsEdit {
@@ -84,8 +84,8 @@ public:
     unsigned int getMaxOutlineIndex();
 
     // --- notes, stamps, links and attached files. Each annotation has one CAnnotsOperation, which reads and
-    // changes it and lives as long as the editor. When there is no such annotation or page, the functions
-    // return a CAnnotsOperation whose calls all fail.
+    // changes the annotation. This object lives as long as the editor. When there is no such annotation or
+    // page, the functions return a CAnnotsOperation whose calls all fail.
 
     // Makes an annotation. It is added to the page by the first successful call that sets its data, such as
     // setTextData(). `type` has no effect.

@@ -47,8 +47,8 @@ struct DestPageInfoTD {
     char pages[256] = {};  // "1,3-5"; "0" for all
 };
 
-// Distances from the edges of the page as its reader sees it. For IN_RECTANGLE, two corners in the page's own
-// coordinates: `left` and `right` are their x, `top` and `bottom` their y.
+// Distances from the edges of the page as its reader sees it. For IN_RECTANGLE, the values are two opposite
+// corners in the page's own coordinates: (left, top) and (right, bottom).
 struct MarginInfoTD {
     float left = 0;
     float right = 0;
@@ -78,9 +78,9 @@ public:
     CWaterMark(const CWaterMark&) = delete;
     CWaterMark& operator=(const CWaterMark&) = delete;
 
-    // Returns false when the document can't be opened with its password, or when the picture can't be read. A
-    // PDF file that can't be opened as the mark makes only AddWaterMark() fail. Both streams must stay open
-    // until the last AddWaterMark().
+    // Returns false when the document can't be opened with its password, or when the picture can't be read.
+    // When the mark is a PDF file that can't be opened, InitPDF() returns true, but AddWaterMark() fails.
+    // Both streams must stay open until the last AddWaterMark().
     bool InitPDF(std::istream& document, const PdfCommon::PassWordTD& password, std::istream& source,
                  const PdfCommon::PassWordTD& sourcePassword, const ImageType& type);
     // Like InitPDF() above, for a document that is open already. The mark is a picture, or the first page of
