@@ -25,16 +25,16 @@ struct ShownValue {
     enum Kind { LINE, PARAGRAPHS, COMB, LIST, MARK };
 
     Kind kind = LINE;
-    bool isDrawn = false;  // the widget's look shows the value already, perhaps in its own format, and stays
+    bool isDrawn = false;  // the widget's look already shows the value, which isn't drawn again
     std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
     std::vector<bool> isChosen;             // for each row, or for the button
-    std::size_t firstRow = 0;               // the first row that is seen; those above are scrolled away
+    std::size_t firstRow = 0;               // the first row that is seen; the rows above are scrolled away
     std::size_t cells = 0;                  // the cells of a comb, one for each character
     char16_t mark = 0;                      // shown by a chosen button; a character of ZapfDingbats
     std::string chosenState;                // the name of the button's look with the mark
     int alignment = 0;                      // as in /Q: left, centred, right
     TextStyle style;
-    PDF_Base::PDFDictionary* font = nullptr;  // the one that the style names; null when the form lacks it
+    PDF_Base::PDFDictionary* font = nullptr;  // the font that the style names; null when it isn't found
 };
 
 // Whether the widget belongs to a text or choice field, or to a button or barcode that has no look yet.
@@ -48,8 +48,8 @@ class ValueReader {
 public:
     explicit ValueReader(PDF_Base::PDFDocument& document);
 
-    // The value that a widget shows; no value when the values of the document are together longer than any
-    // that people fill in.
+    // Returns the value of a widget for which showsValue() is true. Returns nothing when the values that were
+    // read so far are together longer than any values that people fill in.
     std::optional<ShownValue> read(PDF_Base::PDFDictionary& widget);
 
 private:

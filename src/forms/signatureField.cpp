@@ -54,7 +54,8 @@ void putName(PDFDictionary& dictionary, const char* key, const char* name) {
     }
 }
 
-// "2024-03-31 09:05:00 +09:00", with a blank before the offset that doesn't break the line.
+// Returns a text such as "2024-03-31 09:05:00 +09:00", with "UTC" in place of the offset when the date has
+// none. The blank behind the time is a no-break space.
 std::u16string shownDate(const B_DateDic& date) {
     std::array<char, 160> text{};
     int length = std::snprintf(text.data(), text.size(), "%04d-%02d-%02d %02d:%02d:%02d", date.year,

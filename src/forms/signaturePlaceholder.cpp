@@ -35,7 +35,7 @@ bool hasPlaceholder(std::istream& file, std::int64_t offset) {
         file.clear();
         return false;
     }
-    // Blocks are read until they hold the key, the room behind it and one more byte.
+    // Blocks are read until `bytes` has /Contents, the whole room for the signature, and one more byte.
     std::string bytes;
     std::size_t key = std::string::npos;
     std::optional<SignatureRoom> room;

@@ -29,12 +29,13 @@ bool isBlank(char16_t unit) {
     return unit == u' ';
 }
 
-// A part of a paragraph that is divided only when it is wider than a line: a word with the blanks behind it.
+// A part of a paragraph between two places where a line may end, such as a word with the blanks behind it.
+// Only a part that is wider than a line is divided.
 struct Piece {
     int begin, end;
     int wordWidth;  // the width without the blanks at the end
     int width;
-    int wholeWidth;  // the width up to the next blank, if the piece begins a word; else wordWidth
+    int wholeWidth;  // the width up to the next blank, if a blank stands before the piece; else wordWidth
 };
 
 struct Paragraph {

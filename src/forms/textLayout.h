@@ -14,15 +14,16 @@ namespace PDF_Acroform {
 using PDF_Base::shownText;
 using PDF_Base::TextFonts;
 
-// Lines that fill a given place, in the order in which the letters stand from left to right.
+// Lines of text for a given place. The characters of a line have the order in which they stand on the page,
+// from left to right.
 struct TextBlock {
     std::vector<icu::UnicodeString> lines;
     float size = 0;
-    bool isTall = false;  // the text has more than the letters of English
+    bool isTall = false;  // the text has characters that English doesn't use, which may be taller
     bool isCut = false;   // the text doesn't fit, and its last lines are missing
 
     float height() const;
-    // The distance from the top of the block to the first base line, in units of the font size like the
+    // The distance from the top of the block to the first base line. The unit is the font size, also for the
     // numbers below.
     float ascent() const { return isTall ? 0.9F : 0.76F; }
 
@@ -32,9 +33,10 @@ struct TextBlock {
 
 struct FontSizes {
     float smallest, largest;
-    // If true, a word is broken only when the text fits in no other way. A word that may be divided, as after
-    // a hyphen or in Japanese, is divided when the text would otherwise become much smaller. If false, any
-    // long word is broken when the text would otherwise become much smaller.
+    // If true, words stay in one line when possible. A line ends behind a hyphen or between Japanese
+    // characters only when the text would otherwise become much smaller. A line ends at another place in a
+    // word only when the text fits in no other way. If false, any long word is broken when the text would
+    // otherwise become much smaller.
     bool keepsWords;
 };
 

@@ -22,7 +22,7 @@ inline constexpr std::array<ColorOperator, 3> colorOperators = {{{"g", 1}, {"rg"
 // The colour in RGB; COLOR_NONE when no colour has this number of components.
 PDF_Base::PL_ColorTD rgb(std::span<const float> components);
 
-// The default appearance of a field's text, which a file has as "/Helv 12 Tf 0 0 1 rg".
+// The default appearance of a field's text. In a file, it looks like "/Helv 12 Tf 0 0 1 rg".
 struct TextStyle {
     std::string font;  // the name of the font in the form's resources, with the slash
     float size = 0;    // 0: as large as fits

@@ -19,7 +19,7 @@ constexpr float smallestText = 4, usualText = 12;
 constexpr float halfOfCapitals = 0.35F;  // as a part of the font size
 
 // Returns the requested font size, or a smaller size if the text doesn't fit. When `asked` is 0, the text
-// becomes as large as fits.
+// becomes as large as fits. The result is at least `smallestText`, unless the box is too low for this size.
 float sizeOfLine(const UnicodeString& text, TextFonts& fonts, const Box& box, float asked) {
     const float highest = box.height() / (asked > 0 ? 0.92F : 1.5F);
     const float width = fonts.widthOf(text, 1, 0, 0);
@@ -67,8 +67,8 @@ void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
     canvas.endText();
 }
 
-// Draws the list from the row to which the reader of the form has scrolled. If no chosen row can be seen
-// there, the list begins with the first chosen row instead.
+// Draws the list from the row to which the reader of the form has scrolled. If there are chosen rows, but
+// none of them can be seen there, the list begins with the first chosen row instead.
 void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts,
               Alignment alignment) {
     TextStyle style = value.style;

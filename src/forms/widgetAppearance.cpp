@@ -54,8 +54,10 @@ std::vector<float> usableDashes(const std::vector<float>& dashes) {
 Box drawBorder(PDFContentByte& canvas, const WidgetFrame& frame, const Box& box) {
     const PL_BorderSubtype style = frame.border.subtype;
     const bool isRaised = style == BORDER_BEVELED;
-    const bool hasEdges = isRaised || style == BORDER_INSET;                        // as wide as the border
-    const float widest = std::min(box.width(), box.height()) / (hasEdges ? 8 : 4);  // leaves place inside
+    // The edges inside a raised or inset border are as wide as the border itself.
+    const bool hasEdges = isRaised || style == BORDER_INSET;
+    // A wider border would leave too little place for the contents.
+    const float widest = std::min(box.width(), box.height()) / (hasEdges ? 8 : 4);
     const float width = std::min(frame.border.width, widest);
     const PL_ColorTD& color = frame.borderColor;
     if (color.type == COLOR_NONE || style == BORDER_OFF || width <= 0) {
@@ -147,7 +149,7 @@ AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& app
         flaws.isTextCut |= block.isCut;
         flaws.lacksCharacters |=
             !std::all_of(texts.begin(), texts.end(), [&](const auto& text) { return fonts.haveAll(text); });
-        // The text is centred when it fits, otherwise its end is cut.
+        // The text stands halfway between top and bottom. A text that is too high begins at the top.
         const float top = place.top - std::max(0.0F, place.height() - block.height()) / 2;
         drawText(canvas, appearance.textColor, fonts, place, block, top, Alignment::LEFT);
     };

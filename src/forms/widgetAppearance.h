@@ -52,13 +52,14 @@ enum class Alignment { LEFT, CENTRED, RIGHT };
 void drawText(PDF_Base::PDFContentByte& canvas, const PDF_Base::PL_ColorTD& color, TextFonts& fonts,
               const Box& box, const TextBlock& text, float top, Alignment alignment);
 
-// The contents of a visible signature, from the back to the front. All texts have gone through shownText().
+// The contents of a visible signature, in the order in which they are drawn. All texts have gone through
+// shownText().
 struct WidgetAppearance : WidgetFrame {
     bool hasPen = false;
     PDF_Base::Mark* graphic = nullptr;      // stands in the left half, or everywhere when there are no lines
     icu::UnicodeString name;                // shown large when there is no graphic
     std::vector<icu::UnicodeString> lines;  // stand in the right half, or everywhere when there is no graphic
-    std::u16string fontFamily;              // empty: the usual one
+    std::u16string fontFamily;              // empty: the usual font
     int fontWeight = 400;
     float fontSize = 0;  // 0: as large as fits
     PDF_Base::PL_ColorTD textColor;

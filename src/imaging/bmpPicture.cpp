@@ -79,7 +79,7 @@ Bytes unpackRuns(ByteView data, const Header& header) {
     const std::size_t rows = static_cast<std::size_t>(header.rows);
     constexpr std::size_t smallPicture = std::size_t{1} << 24;
     if (columns * rows > std::max(smallPicture, data.size() * 128)) {
-        refuseCutFile();  // most of such a picture would be left out
+        refuseCutFile();  // the data is too short for so many points
     }
     Bytes points(columns * rows);
     std::size_t column = 0;

@@ -47,8 +47,8 @@ public:
     GS_TransColor getTransColor() const { return picture_.transparent.value_or(GS_TransColor()); }
     const unsigned char* getAlphaData() const { return picture_.alpha.data(); }
     std::size_t getAlphaDataSize() const { return picture_.alpha.size(); }
-    // Replaces transparent colours by the colours that people would see on white paper, for readers that
-    // don't support alpha.
+    // Removes alpha, for readers that don't support it. Each point gets the colour that people would see on
+    // white paper. A range of transparent colours stays as it is.
     void blendWithWhite();
 
     // The white point and the range of Lab colours; null for other colour spaces.
@@ -67,9 +67,9 @@ private:
     Picture picture_;
 };
 
-// A picture file: JPEG, PNG, TIFF, GIF or BMP, as its first bytes tell. The constructors read and check the
-// whole file; the stream or file isn't needed afterwards. A file that is damaged, cut short or too large
-// isn't loaded, and failure() says why.
+// A picture file in the format JPEG, PNG, TIFF, GIF or BMP. The first bytes of the file tell the format. The
+// constructors read and check the whole file; the stream or file isn't needed afterwards. A file that is
+// damaged, cut short or too large isn't loaded, and failure() says why.
 class QMGRAPHIC_EXPORT GS_Graphic {
 public:
     // The resolution has no effect: sizes are in the picture's own points.

@@ -103,7 +103,7 @@ public:
 
     const jpeg_decompress_struct& info() const { return info_; }
 
-    // Hands out one row after the other.
+    // Calls `take` for each row, from top to bottom.
     template <typename Take>
     void decode(J_COLOR_SPACE colorSpace, const Take& take) {
         info_.out_color_space = colorSpace;

@@ -28,14 +28,15 @@ struct GS_TransColor {
 using Bytes = std::vector<std::uint8_t>;
 
 // The content of a picture file, whatever its format. Samples are stored as a PDF image needs them: the
-// components of a point side by side, 16-bit ones with the high byte first. Each row begins at a byte, and
-// the top row comes first.
+// components of a point side by side, and 16-bit components with the high byte first. Each row begins at a
+// byte, and the top row comes first.
 struct Picture {
     GS_GraphicType type = GS_PNG;
     int columns = 0;
     int rows = 0;
-    // How viewers have to turn the points, as cameras and scanners note it: 1 not at all, 3 upside down, 6 a
-    // quarter clockwise, 8 a quarter counterclockwise; 2, 4, 5 and 7 are mirrored.
+    // How viewers have to turn the picture. The numbers are the same as in Exif and TIFF: 1 not at all, 3
+    // upside down, 6 a quarter turn clockwise, 8 a quarter turn counterclockwise. With 2, 4, 5 and 7, the
+    // picture is also mirrored.
     int orientation = 1;
     int bits = 8;  // 1, 2, 4, 8 or 16 bits for each component
     GS_ColorSpace colorSpace = GS_RGB;
@@ -43,7 +44,7 @@ struct Picture {
     GS_Predictor predictor = GS_NO_PREDICTOR;
     Bytes samples;
     Bytes palette;  // red, green, blue
-    Bytes alpha;    // 8 bits for each point, or nothing; only beside plain samples of 8 and 16 bits
+    Bytes alpha;    // 8 bits for each point, or empty; only with uncompressed samples of 8 or 16 bits
     std::optional<GS_TransColor> transparent;
     bool zeroIsWhite = false;
     std::optional<std::array<float, 3>> whitePoint;  // this and the range are for Lab
@@ -53,8 +54,8 @@ struct Picture {
 // The largest size of a file, and of the samples in it.
 inline constexpr std::size_t largestPicture = std::size_t{1} << 30;
 
-// Reads a whole file of any format. Throws a std::runtime_error that says what is wrong with it. When the
-// samples would be larger than the limit, the file is refused before memory is taken for them.
+// Reads a whole file of any format. Throws a std::runtime_error that says what is wrong with the file. When
+// the samples would be larger than the limit, the file is refused before memory is taken for them.
 QMGRAPHIC_EXPORT Picture readPicture(Bytes file, std::size_t limit = largestPicture);
 
 }  // namespace qmgs

@@ -11,8 +11,7 @@
 #include "platform/lateFunction.h"
 
 // PDF and PNG pack samples in the same way. So the data of most files is joined and passed on. libpng decodes
-// the pictures that a PDF cannot have in this form: with interlaced rows, with alpha beside the colours, or
-// with 16 bits.
+// all other pictures, such as pictures with interlaced rows, with alpha or with 16 bits.
 namespace qmgs {
 
 namespace {

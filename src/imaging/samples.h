@@ -44,7 +44,7 @@ inline std::size_t plausibleSize(std::size_t fileSize) {
 // The form of decoded rows of 8 or 16 bits.
 struct PointLayout {
     int samples = 0;          // the number of samples for each point
-    int alpha = -1;           // the position of alpha among them, or -1; the colours are the first ones
+    int alpha = -1;           // the position of alpha among the samples, or -1; the colours come first
     bool divides = false;     // the colours were multiplied by alpha, and have to be divided
     bool swapsBytes = false;  // 16-bit samples have the low byte first, and have to be swapped
 };

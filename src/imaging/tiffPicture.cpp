@@ -11,8 +11,9 @@
 #include "platform/lateFunction.h"
 
 // If a PDF supports the colour space of the file, the samples are read row by row. Samples with an unusual
-// number of bits are widened to 8 or 16 bits. If a picture has a palette and alpha, the palette's indices are
-// replaced by colours. libtiff converts all other pictures to red, green, blue and alpha.
+// number of bits are widened to 8 or 16 bits. The indices of a palette are replaced by colours when they have
+// an unusual number of bits, or alpha beside them. If a PDF doesn't support the colour space, libtiff
+// converts the picture to red, green, blue and alpha.
 namespace qmgs {
 
 namespace {
@@ -155,7 +156,7 @@ struct Layout {
     }
 };
 
-// The colour space in which a PDF can have the samples as they are; nothing when there is none.
+// Returns the colour space of the samples. Returns nothing when libtiff has to convert the picture.
 std::optional<GS_ColorSpace> directColorSpace(const TiffFile& file, const Layout& layout) {
     const bool isUnsigned =
         file.number<std::uint16_t>(TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT) == SAMPLEFORMAT_UINT;
@@ -264,7 +265,7 @@ void setLab(const TiffFile& file, Picture& picture) {
     }
 }
 
-// Calls `take` for each row, from the first stored one on.
+// Calls `take` for each row, in the order in which the rows are stored.
 template <typename Take>
 void eachRow(const TiffFile& file, const Picture& picture, std::size_t length, const Take& take) {
     TIFF* const tiff = file.get();
@@ -356,7 +357,8 @@ void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
     setSize(picture, picture.columns, picture.rows, 32, limit);
     const std::size_t columns = static_cast<std::size_t>(picture.columns);
     const std::size_t count = columns * static_cast<std::size_t>(picture.rows);
-    // In the worst case, each bit of the file becomes a point of four bytes.
+    // Refuses a short file with very many points. Eight times the plausible size is allowed, because the
+    // conversion makes the data larger.
     if (count * 4 / 8 > file.largestPiece()) {
         refuseCutFile();
     }

@@ -26,9 +26,9 @@ struct ItemRange {
     std::size_t size() const { return end - begin; }
 };
 
-// The items in the order of the file, and the number of every object. The objects behind the first page have
-// the lowest numbers, from 1 on. The objects of the front, which ends with the first page, have the numbers
-// after them, because the front has cross references of its own.
+// The items in the order of the file, and the number of every object. The front of the file ends with the
+// first page. The objects behind the front have the lowest numbers, from 1 on. The objects of the front have
+// the higher numbers, because the front has cross references of its own.
 class FileLayout {
 public:
     FileLayout(const ObjectUse& use, const Sections& sections, bool packsObjects);
@@ -51,7 +51,8 @@ public:
 
     unsigned numberOf(ObjectUse::Index object) const { return numbers_[object]; }  // 0: not in the file
     std::size_t itemOf(ObjectUse::Index object) const { return itemOf_[object]; }
-    // Returns the items that hold these objects. Returns nothing when the items don't follow each other.
+    // Returns the items that hold these objects. Returns nothing when there are no objects, or when the items
+    // don't follow each other.
     std::optional<ItemRange> rangeOf(const Sections::Objects& objects) const;
 
 private:

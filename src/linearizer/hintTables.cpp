@@ -180,7 +180,8 @@ private:
         return table.take();
     }
 
-    // One entry for each page that has a thumbnail.
+    // Adds a table with one entry for each page that has a thumbnail. Adds nothing when the thumbnails don't
+    // follow each other in the file.
     void addThumbnails() {
         std::vector<Number> skipped;
         std::vector<Number> counts;

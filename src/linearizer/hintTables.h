@@ -10,10 +10,11 @@
 
 namespace PDF_Linearizer {
 
-// The hints, which tell a reader where all pages are before their bytes arrive.
+// The hints tell a reader where each page stands in the file, even before the page has arrived.
 struct HintTables {
     std::string bytes;
-    // Where each table but the first one begins, by its key in the hint stream's dictionary.
+    // The tables behind the first one: for each table, its key in the hint stream's dictionary, and the
+    // position in `bytes` where the table begins.
     std::vector<std::pair<const char*, std::size_t>> offsets;
 };
 

@@ -280,8 +280,7 @@ private:
         return rows;
     }
 
-    // Returns a section of cross references and the end of the section. The end names `start` as the position
-    // where readers go on.
+    // Returns a section of cross references, and behind it "startxref" with the position `start`.
     std::string references(PDFDictionary& trailer, const CrossReferenceRows& rows, unsigned size,
                            unsigned number, std::int64_t start) {
         if (packsObjects_) {
@@ -304,8 +303,7 @@ private:
         }
         mainReferences_ = references(*trailer, rows, layout_.parametersNumber, layout_.mainReferencesNumber,
                                      frontPosition_);
-        // The place that readers are told: the blank in front of the first row, or the beginning of the
-        // stream.
+        // The parameter /T names the blank in front of the first row, or the beginning of the stream.
         firstRow_ =
             packsObjects_ ? 0 : static_cast<std::int64_t>(mainReferences_.find("0000000000 65535")) - 1;
     }
@@ -379,8 +377,8 @@ private:
     // All positions count from the header.
     std::int64_t headerLength_ = 0;
     std::int64_t frontPosition_ = 0;  // the position of the first cross references
-    std::int64_t frontLength_ = 0;    // the hint stream stands behind it
-    std::int64_t firstRow_ = 0;       // the position of the first row in the main cross references
+    std::int64_t frontLength_ = 0;    // the position of the hint stream
+    std::int64_t firstRow_ = 0;       // what /T names, counted from the start of `mainReferences_`
     std::int64_t fileLength_ = 0;
     std::string front_;
     std::string hintStream_;

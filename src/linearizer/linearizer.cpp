@@ -1,5 +1,5 @@
-// The setters of CPDFLinearizer fill an OutputRequest. Each output adds a new Linearization to it, which puts
-// the objects in their order.
+// The setters of CPDFLinearizer fill an OutputRequest. For each output, the request gets a new Linearization,
+// which arranges the objects in the file.
 
 #include "linearizer/linearizer.h"
 
@@ -48,8 +48,8 @@ bool hasUnknownVersion(std::istream& source) {
     return version.size() < 3 || !isDigit(0) || version[1] != '.' || !isDigit(2);
 }
 
-// The comment lines behind the header, each with its end. The first one is often no comment but marks the
-// file as binary.
+// Returns the comment lines behind the header, each with its line end. The line that only marks the file as
+// binary is left out.
 std::string commentsOf(std::istream& source) {
     constexpr std::size_t longest = 64 * 1024;
     constexpr std::string_view lineEnds = "\r\n";
@@ -366,7 +366,8 @@ void CPDFLinearizer::SetPageMode(const PdfCommon::PDFPageMode& mode) {
 
 bool CPDFLinearizer::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
     PdfCommon::ViewPreference other = preference;
-    other.nonFullScreenPageMode -= preference.nonFullScreenPageMode == 0 ? 1 : 0;  // 0 asks for nothing here
+    // For saysAnything(), the mode 0 is a setting. Here it isn't.
+    other.nonFullScreenPageMode -= preference.nonFullScreenPageMode == 0 ? 1 : 0;
     if (job_) {
         job_->request.view.preference =
             PLEXO_ENCRYPT::saysAnything(other) ? std::optional(preference) : std::nullopt;

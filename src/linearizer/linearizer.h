@@ -26,7 +26,7 @@ enum PDFSTATE : std::int32_t {
 enum PDFLinearizeState : std::int32_t {
     LINEARIZE_DONE = 0,
     LINEARIZE_ONTO_SOURCE = 1,
-    LINEARIZE_NOT_WRITTEN = 2,  // writing failed, or the file would reach 4 GiB: then nothing is written
+    LINEARIZE_NOT_WRITTEN = 2,  // writing failed, or the file would have 4 GiB or more
     LINEARIZE_NOT_PROTECTED = 3,
 };
 
@@ -78,7 +78,7 @@ public:
 
     // --- the source
 
-    PdfCommon::PassWordTypeOU SetSourcePassword() const;  // which password opened it
+    PdfCommon::PassWordTypeOU SetSourcePassword() const;  // which password opened the source
     PdfCommon::PassWordTypeOU GetEncryptState() const;    // the same as SetSourcePassword()
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
     bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information) const;
@@ -96,8 +96,9 @@ public:
     // --- settings for the output. The setters return false for a value that isn't accepted.
 
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
-    // After a request that is refused, DoLinearizePDF() returns LINEARIZE_NOT_PROTECTED until there is a
-    // valid one.
+    // After a refused request, DoLinearizePDF() returns LINEARIZE_NOT_PROTECTED until a valid request is
+    // made. Some refused requests return true, for example when the source wasn't opened with the owner's
+    // password.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool SetEncryptionTD(const B_EncryptionTD& request);
     void reservePKIEncryption();  // drops these requests: the protection of the source stays
@@ -108,9 +109,10 @@ public:
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
     bool SetDisplayPos(PdfCommon::DisplayPos* position);
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
-    void SetPDFVersion(const char* header);  // "%PDF-1.5"; a source of a higher version keeps its own
-    // Bytes in front of the header. Readers look for the optimisation within the first 1,024 bytes of a file:
-    // with many bytes in front, most of them take it for a plain file. Long comments have the same effect.
+    void SetPDFVersion(const char* header);  // such as "%PDF-1.5"; a higher version of the source stays
+    // Sets the bytes in front of the header. Readers look for the optimisation within the first 1,024 bytes
+    // of a file. With many bytes in front of the header, or with long comments behind it, most readers don't
+    // find the optimisation.
     bool setPDFUserInfo(const std::string& bytes);
     void SetOutputCommentMode(const bool& keepsComments);  // the lines behind the source's header
     bool GetOutputCommentMode() const;

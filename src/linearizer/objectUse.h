@@ -11,8 +11,8 @@
 
 namespace PDF_Linearizer {
 
-// The use that a page has for an object. A page's objects stand in the order of these values, so that the
-// page can be drawn while the last ones arrive.
+// What a page uses an object for. The objects of a page stand in the file in the order of these values, so
+// that readers can begin to draw the page before all its objects have arrived.
 enum class PageUse : std::uint8_t {
     annotation,
     bead,
@@ -29,7 +29,7 @@ enum class PageUse : std::uint8_t {
 // plain numbers. The objects themselves are read once and not kept.
 class ObjectUse {
 public:
-    using Index = std::uint32_t;  // the place of an object in the order in which they were found
+    using Index = std::uint32_t;  // the place of an object in objects()
     static constexpr Index none = 0xFFFFFFFF;
 
     struct Object {
@@ -46,7 +46,8 @@ public:
         Index target : 30;
         std::uint32_t kind : 2;
     };
-    enum ReferenceKind : std::uint32_t { ORDINARY, TO_PARENT, TO_THUMBNAIL };  // the last two from pages only
+    // References from objects that aren't pages are always ORDINARY.
+    enum ReferenceKind : std::uint32_t { ORDINARY, TO_PARENT, TO_THUMBNAIL };
 
     explicit ObjectUse(PreparedObjects& objects);
 
@@ -55,7 +56,7 @@ public:
         return std::span(references_)
             .subspan(objects_[object].firstReference, objects_[object].referenceCount);
     }
-    Index find(const IndirectObj& reference) const;  // `none` when nothing leads to it
+    Index find(const IndirectObj& reference) const;  // `none` for an unknown object
 
     // The objects that the entries of the catalog refer to, and the same for the trailer without its entry
     // for the catalog.

@@ -54,7 +54,8 @@ PreparedObjects::PreparedObjects(FileContents& contents) : contents_(contents), 
     }
 }
 
-// Returns the object to which an entry refers. A dictionary held directly becomes an object of its own.
+// Returns the object to which an entry refers. A dictionary that stands directly in the entry becomes an
+// object of its own. For other values, the result is IndirectObj().
 IndirectObj PreparedObjects::needObject(PDFDictionary& holder, const IndirectObj& holderReference,
                                         const char* key) {
     PDFObject* const value = holder.getValueOf(key);
@@ -117,8 +118,8 @@ void PreparedObjects::readTree() {
     }
 }
 
-// Finishes a node when all pages below it are known. A node keeps its old /Kids when one of them is neither a
-// page nor a usable node.
+// Finishes a node when all pages below it are known. When a node has many kids, new nodes are put between the
+// node and its kids. This isn't done when one of the kids is neither a page nor a usable node.
 void PreparedObjects::leave(Node& node) {
     if (node.kids && node.found.size() == node.kids->elements.size()) {
         const auto kids = withBranches(
@@ -166,7 +167,8 @@ PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDi
     return node;
 }
 
-// Remembers the node's entries that the pages below inherit, and removes them from the node.
+// Moves the entries that pages inherit from the node to `inherited_`. Returns the place in `inherited_` of
+// all entries that the pages below this node inherit.
 std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
     PDFDictionary& dictionary = *node.dictionary;
     std::size_t place = above;
@@ -249,8 +251,8 @@ PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const Pag
     return copy ? copy : Value(&page);
 }
 
-// Another program will put a signature into this room later. So the room must have the form that such a
-// program expects.
+// A signature dictionary may have empty room, into which another program will put a signature later. Returns
+// a copy in which this room has the form that such programs expect. Returns other dictionaries unchanged.
 PreparedObjects::Value PreparedObjects::withPlaceholder(const IndirectObj& reference,
                                                         PDFDictionary& signature) {
     const auto& entries = signature.entries();

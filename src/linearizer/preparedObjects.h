@@ -21,7 +21,7 @@ public:
 
     PDF_Base::FileContents& contents() const { return contents_; }
     const IndirectObj& catalog() const { return catalog_; }
-    const std::vector<IndirectObj>& pages() const { return pages_; }  // in their order, each one once
+    const std::vector<IndirectObj>& pages() const { return pages_; }  // in their order, without repetitions
     // Null when the output has no such object.
     PDF_Base::PDFSmartPtr<PDF_Base::PDFObject> load(const IndirectObj& reference);
 
@@ -31,7 +31,8 @@ private:
     using Inherited = std::array<Value, 4>;
     struct PagePlace {
         std::size_t inherited;  // a place in `inherited_`
-        // The object that has the page's entries: the first one, when the tree names a page repeatedly.
+        // The object that has the page's entries. When the page tree names a page again, the repetition gets
+        // an object of its own, but its entries are those of the first object.
         IndirectObj original;
         IndirectObj parent = {};  // set only when the page gets a new parent
     };
@@ -54,7 +55,7 @@ private:
     std::vector<Inherited> inherited_;
 };
 
-// Whether the object is the dictionary of a signature, with or without its value.
+// Whether the object is the dictionary of a signature. The signature itself may still be missing.
 bool isSignature(const PDF_Base::PDFDictionary& dictionary);
 
 }  // namespace PDF_Linearizer

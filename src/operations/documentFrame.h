@@ -29,7 +29,7 @@ void throwError(int code);
 // The text of an exception, as a sentence.
 std::string reasonOf(const std::exception& error);
 
-// The codes of steps, for failures that have no code of their own.
+// The codes for failures that have no code of their own.
 namespace failures {
 // The codes of whole operations.
 inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // reading and changing a document's settings
@@ -75,11 +75,12 @@ struct CallerPath : std::string {
     // NOLINTEND(google-explicit-constructor)
 };
 
-// A document as a stream that can be sought. Throws 1005 when there is nothing to read.
+// A document as a stream that can be read from any position. The constructor throws 1005 when the file can't
+// be opened.
 class InputDocument {
 public:
     explicit InputDocument(const CallerPath& path);
-    explicit InputDocument(std::istream& stream);  // read as far as needed, from its start if it can seek
+    explicit InputDocument(std::istream& stream);  // from its start, or from its position if it can't seek
 
     std::istream& fromStart();
 

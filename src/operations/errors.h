@@ -9,7 +9,7 @@
 
 namespace QMPlexaCP {
 
-// Why an operation failed. Some codes are those of the libraries below.
+// Why an operation failed. Some codes come from the libraries that this library uses.
 enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_NONE = 0,
     QM_ERROR_FILE_INFO = 100,
@@ -55,9 +55,9 @@ enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_IMAGE = 5100,
 };
 
-// The one exception that leaves this library, thrown by value: a code with its English and Japanese text.
-// It is no std::exception. Narrow texts are in the encoding of the product's narrow texts. Buffers take at
-// most size - 1 characters and a terminating zero.
+// The one exception that leaves this library, thrown by value: a code with its English and Japanese text. It
+// is no std::exception. Narrow texts have the encoding that PLX_MBCS_ENCODING names, or else LANG. Buffers
+// take at most size - 1 characters and a terminating zero.
 class QMPLEXACP_EXPORT QmToolException {
 public:
     explicit QmToolException(QM_ERROR_CODE code);

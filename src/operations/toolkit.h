@@ -31,19 +31,19 @@ enum WATERMARK_IMAGE_TYPE : std::int32_t;
 // empty, for a signature that is made elsewhere.
 enum DUMMY_SIGN_TYPE : std::int32_t {
     SIGN_REAL = -1,
-    SIGN_DUMMY = 0,  // the kind of signature is that of the description's /SubFilter
+    SIGN_DUMMY = 0,  // of the kind that the QmDigsignInfo has as its /SubFilter
     SIGN_DUMMY_PKCS7_SHA1 = 1,
     SIGN_DUMMY_CADES = 2,
     SIGN_DUMMY_TIME_STAMP = 3,
 };
 
-// The operations on PDF documents. Each reads its input, and writes its output only when all of it went well;
-// every failure is thrown as a QmToolException. Input and output are named by path (UTF-8, also a URI) or
-// given as streams, passwords are narrow or UTF-16 texts, or bytes.
+// The operations on PDF documents. An operation writes its output only when everything went well. Every
+// failure is thrown as a QmToolException. Inputs and outputs are streams, paths or URIs. Narrow paths are in
+// UTF-8.
 //
 // The members for signatures belong together: inputDigsign() opens a document, the others work on it. The
 // document's stream must stay open and unchanged until the last output. A copied toolkit starts without a
-// document, but with the inputs for merging. One toolkit serves one thread.
+// document, but with the inputs for merging. Use a toolkit in one thread only.
 class QMPLEXACP_EXPORT QmToolkit {
 public:
     QmToolkit();
@@ -75,10 +75,11 @@ public:
     void getFileInfo(std::istream& input, const unsigned char* password, int length, QmFileInfo& info);
     void getFileInfoSub(std::istream& input, const std::string& password, int length, QmFileInfo& info);
 
-    // Writes the whole document anew, which ends the validity of its signatures. A new QmFileInfo asks for no
-    // title, author and other information, and for no protection: so both are removed, here and wherever a
-    // document is written anew. setDocInfo(false) and setEncryption(false) keep what the document has.
-    // Everything else that the settings don't mention stays as it is.
+    // Writes the whole document anew. Its signatures aren't valid afterwards. With a new QmFileInfo, the
+    // output has no title, author or other information, and no protection. This is the same in all functions
+    // that write a document anew. After setDocInfo(false), the output keeps the information of the input.
+    // After setEncryption(false), the output keeps the protection. Everything else that the settings don't
+    // mention stays as it is.
     void changeInformation(const char* input, const char* password, const char* output,
                            const QmFileInfo& settings);
     void changeInformation(const char16_t* input, const char16_t* password, const char16_t* output,
@@ -196,7 +197,7 @@ public:
     // marked.
     void markDigsignInput(std::istream& picture, const QmWaterMarkInfo& info);
 
-    // --- signature fields. The numbers count them in the order of the form, from 1.
+    // --- signature fields. They are numbered from 1, in the order of the form.
 
     // enumDigsign() reads the first signature field of a page, or of all pages when `page` is 0.
     // nextDigsign() reads the next one. Both return false when there is no such field.
@@ -205,12 +206,12 @@ public:
     bool getDigsign(QmDigsignInfo& info, const char16_t* name);
     bool getDigsign(QmDigsignInfo& info, const char* name);
     int getDigsign(QmDigsignInfo& info, int number);  // returns `number`, or 0 when there is no such field
-    // The number of signature fields, including those that can't be read; and whether there is a signature
-    // that can't be read.
+    // The number of signature fields, including fields that can't be read. This function and the next one
+    // tell what the document had when it was opened.
     int getFieldCount() const;
     bool hasUnreadableSignature() const;
-    // Makes a field. Afterwards the description stands for the new field. A description without a name gets
-    // one.
+    // Makes a field. Afterwards `info` stands for the new field. If `info` has no name, it gets an unused
+    // name.
     bool createDigsign(const QmDigsignInfo& info);
     bool deleteDigsign(const QmDigsignInfo& info);
 
@@ -225,8 +226,8 @@ public:
     bool getDocVerPdf(int revision, std::ostream& output) const;
 
     // --- output, as often as wanted; `recipients` may be null. outputDigsign() writes the document as it is
-    // now, outputSignDigsign() also signs the field that `info` stands for. An open document gets one
-    // signature: open its output to sign the next field.
+    // now, outputSignDigsign() also signs the field that `info` stands for. Only one field of an open
+    // document can be signed. To sign another field, open the output.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);
@@ -234,14 +235,15 @@ public:
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
     void outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
-    // Tells what the page doesn't show of the last signature, and what the open document lacks, in sentences
-    // like those of getWarning(); usually empty.
+    // Returns a warning about the last signature and the open document, in English sentences; usually empty.
+    // For example, the page may not show the whole text of the signature, or the document may be damaged.
     std::string getSignatureWarning() const;
 
-    // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. Pages
-    // are "1-3,5"; an empty text and "0" are all pages. Streams must stay open until the last output. The
-    // owner's password is needed, whatever the permissions. Signatures are lost: their pictures stay, their
-    // fields don't. The files attached to a document come along with any of its pages.
+    // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. `pages`
+    // is a text such as "1-3,5"; an empty text or "0" means all pages. Streams must stay open until the last
+    // output. The owner's password is needed, whatever the permissions. Signatures are lost: their pictures
+    // stay, their fields don't. When any page of a document is collected, the files attached to the document
+    // are added, too.
 
     void appendMergeFile(const char* path, const char* password, const char* pages);
     void appendMergeFile(const char16_t* path, const char16_t* password, const char16_t* pages);
@@ -268,11 +270,11 @@ public:
     void mergeFile(const std::u16string& path, const QmFileInfo& settings);
     void mergeFile(std::ostream& output, const QmFileInfo& settings);
 
-    // --- bookmarks and annotations: hold a document open, list and change them, write it as often as wanted.
-    // Its stream must stay open until closeOutline() or the next inputOutline(). Without a document these
-    // members throw 160; without the owner's password, changes and outputs throw 3002. A function that
-    // returns false has changed nothing. Each output is a whole new file, so the document's signatures are
-    // lost.
+    // --- bookmarks and annotations. inputOutline() opens a document. Then its bookmarks and annotations can
+    // be listed and changed, and the document can be written as often as wanted. Its stream must stay open
+    // until closeOutline() or the next inputOutline(). Without a document these members throw 160; without
+    // the owner's password, changes and outputs throw 3002. A function that returns false has changed
+    // nothing. Each output is a whole new file, so the document's signatures are lost.
 
     void inputOutline(const char* path, const char* password);
     void inputOutline(const char16_t* path, const char16_t* password);
@@ -299,13 +301,13 @@ public:
 
     // Each bookmark has an index that never changes. enumOutline() reads the first bookmark below the
     // bookmark with this index; the index 0 stands for the top level. nextOutline() reads the next bookmark
-    // at the same level. Enumerations nest: call enumOutline() for a bookmark that has children; behind the
-    // last child, nextOutline() returns false once, and then goes on at the level above.
+    // at the same level. To read the children of a bookmark, call enumOutline() with its index. Behind the
+    // last child, nextOutline() returns false once. After that, it goes on at the level above.
     bool enumOutline(int index, QmOutlineInfo& info);
     bool nextOutline(QmOutlineInfo& info);
     int getOutlineMaxIndex() const;  // the index that the next new bookmark gets
-    // The functions that make a bookmark write the bookmark's index into the description. addOutline() puts
-    // the new bookmark behind all others that have the same parent. `index` is the index that the new
+    // The functions that make a bookmark write its index into `info`. addOutline() puts the new bookmark
+    // behind all others that have the same parent. In addOutline(), `index` is the index that the new
     // bookmark gets; 0 asks for an unused index.
     bool addOutline(const QmOutlineInfo& info);
     bool addOutline(int index, const QmOutlineInfo& info);
@@ -317,7 +319,7 @@ public:
     // The links, notes, stamps and attached files of a page.
     bool enumAnnot(int page, QmAnnotInfo& info);
     bool nextAnnot(QmAnnotInfo& info);
-    // Makes an annotation; the description then stands for it.
+    // Makes an annotation. Afterwards `info` stands for the new annotation.
     bool createAnnot(int page, const QmAnnotInfo& info);
     bool modifyAnnot(int page, const QmAnnotInfo& info);  // may also change its type
     bool deleteAnnot(int page, const QmAnnotInfo& info);  // with all replies to it
