@@ -28,7 +28,7 @@ struct ItemRange {
 
 // The items in the order of the file, and the number of every object. The front of the file ends with the
 // first page. The objects behind the front have the lowest numbers, from 1 on. The objects of the front have
-// the higher numbers, because the front has cross references of its own.
+// the higher numbers. The file has two lists of cross references, one for each of these parts.
 class FileLayout {
 public:
     FileLayout(const ObjectUse& use, const Sections& sections, bool packsObjects);

@@ -9,7 +9,7 @@ namespace PDF_Linearizer {
 // stay open as long as this object lives.
 class PDFLINEARIZER_EXPORT CPDFLinearScreenShow {
 public:
-    // A null password stands for none.
+    // A null pointer means that there is no password.
     CPDFLinearScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFLinearScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
     // Open documents that are encrypted for certificates.

@@ -16,7 +16,7 @@ struct LinearizationOptions {
     // later. When this isn't set, objects are packed if the source has packed objects.
     std::optional<bool> packsObjects = std::nullopt;
     // Lines behind the header, each with its line end. Readers look for the optimisation within the first
-    // 1,024 bytes of a file. With long comments in front of it, they don't find it.
+    // 1,024 bytes of a file. They don't find the optimisation behind long comments.
     std::string comments = {};
 };
 

@@ -366,7 +366,7 @@ void CPDFLinearizer::SetPageMode(const PdfCommon::PDFPageMode& mode) {
 
 bool CPDFLinearizer::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
     PdfCommon::ViewPreference other = preference;
-    // For saysAnything(), the mode 0 is a setting. Here it isn't.
+    // saysAnything() takes the mode 0 for a setting, but here 0 means that no mode was set.
     other.nonFullScreenPageMode -= preference.nonFullScreenPageMode == 0 ? 1 : 0;
     if (job_) {
         job_->request.view.preference =

@@ -66,7 +66,7 @@ class PDFLINEARIZER_EXPORT CPDFLinearizer {
 public:
     // All constructors throw a PDFLinearizeErr for a null path and for a stream that has already failed.
 
-    // A null password stands for none; only 32 bytes of a password count.
+    // A null pointer means that there is no password. Only the first 32 bytes of a password count.
     CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password, unsigned int length);
     CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned int length);
     // Constructors for documents that are encrypted for certificates.
@@ -96,9 +96,9 @@ public:
     // --- settings for the output. The setters return false for a value that isn't accepted.
 
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
-    // After a refused request, DoLinearizePDF() returns LINEARIZE_NOT_PROTECTED until a valid request is
-    // made. Some refused requests return true, for example when the source wasn't opened with the owner's
-    // password.
+    // The next two functions may return true for a request that is refused, for example when the source
+    // wasn't opened with the owner's password. After a refused request, DoLinearizePDF() returns
+    // LINEARIZE_NOT_PROTECTED until a valid request is made.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool SetEncryptionTD(const B_EncryptionTD& request);
     void reservePKIEncryption();  // drops these requests: the protection of the source stays

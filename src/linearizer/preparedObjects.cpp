@@ -167,8 +167,8 @@ PreparedObjects::Node PreparedObjects::enter(const IndirectObj& reference, PDFDi
     return node;
 }
 
-// Moves the entries that pages inherit from the node to `inherited_`. Returns the place in `inherited_` of
-// all entries that the pages below this node inherit.
+// Pages inherit some entries of a node. This function removes these entries from the node and stores them in
+// `inherited_`. Returns the place in `inherited_` for the pages below the node.
 std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
     PDFDictionary& dictionary = *node.dictionary;
     std::size_t place = above;

@@ -21,7 +21,7 @@ public:
 
     PDF_Base::FileContents& contents() const { return contents_; }
     const IndirectObj& catalog() const { return catalog_; }
-    const std::vector<IndirectObj>& pages() const { return pages_; }  // in their order, without repetitions
+    const std::vector<IndirectObj>& pages() const { return pages_; }  // in their order; all references differ
     // Null when the output has no such object.
     PDF_Base::PDFSmartPtr<PDF_Base::PDFObject> load(const IndirectObj& reference);
 
@@ -31,8 +31,8 @@ private:
     using Inherited = std::array<Value, 4>;
     struct PagePlace {
         std::size_t inherited;  // a place in `inherited_`
-        // The object that has the page's entries. When the page tree names a page again, the repetition gets
-        // an object of its own, but its entries are those of the first object.
+        // The object that has the page's entries. When the page tree names the same page twice, the second
+        // page gets a new object, but its entries still come from the first object.
         IndirectObj original;
         IndirectObj parent = {};  // set only when the page gets a new parent
     };

@@ -56,8 +56,8 @@ enum QM_ERROR_CODE : std::int32_t {
 };
 
 // The one exception that leaves this library, thrown by value: a code with its English and Japanese text. It
-// is no std::exception. Narrow texts have the encoding that PLX_MBCS_ENCODING names, or else LANG. Buffers
-// take at most size - 1 characters and a terminating zero.
+// is no std::exception. Narrow texts have the encoding that the environment variable PLX_MBCS_ENCODING names,
+// or LANG when this variable isn't set. Buffers take at most size - 1 characters and a terminating zero.
 class QMPLEXACP_EXPORT QmToolException {
 public:
     explicit QmToolException(QM_ERROR_CODE code);

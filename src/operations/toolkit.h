@@ -31,7 +31,7 @@ enum WATERMARK_IMAGE_TYPE : std::int32_t;
 // empty, for a signature that is made elsewhere.
 enum DUMMY_SIGN_TYPE : std::int32_t {
     SIGN_REAL = -1,
-    SIGN_DUMMY = 0,  // of the kind that the QmDigsignInfo has as its /SubFilter
+    SIGN_DUMMY = 0,  // the /SubFilter of the QmDigsignInfo tells the kind
     SIGN_DUMMY_PKCS7_SHA1 = 1,
     SIGN_DUMMY_CADES = 2,
     SIGN_DUMMY_TIME_STAMP = 3,
@@ -236,7 +236,8 @@ public:
     void outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                            const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
     // Returns a warning about the last signature and the open document, in English sentences; usually empty.
-    // For example, the page may not show the whole text of the signature, or the document may be damaged.
+    // It tells, for example, that the page doesn't show the whole text of the signature, or that the document
+    // is damaged.
     std::string getSignatureWarning() const;
 
     // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. `pages`
@@ -301,8 +302,9 @@ public:
 
     // Each bookmark has an index that never changes. enumOutline() reads the first bookmark below the
     // bookmark with this index; the index 0 stands for the top level. nextOutline() reads the next bookmark
-    // at the same level. To read the children of a bookmark, call enumOutline() with its index. Behind the
-    // last child, nextOutline() returns false once. After that, it goes on at the level above.
+    // at the same level. To read the children of a bookmark during an enumeration, call enumOutline() with
+    // its index. Behind the last child, nextOutline() returns false once. After that, it goes on at the level
+    // above.
     bool enumOutline(int index, QmOutlineInfo& info);
     bool nextOutline(QmOutlineInfo& info);
     int getOutlineMaxIndex() const;  // the index that the next new bookmark gets
