@@ -29,9 +29,9 @@ enum CERT_CHAIN_TYPE : std::int32_t { CHAIN_BROKEN = 0, CHAIN_UNTRUSTED = 1, CHA
 // is encrypted for it. Copies share certificate and key; loading another certificate into one copy doesn't
 // change the others.
 //
-// Narrow texts are in the encoding of the product's narrow texts, paths in UTF-8. Without a certificate, the
-// functions that return a text return an empty one. The functions that fill a buffer write at most size - 1
-// bytes and a zero. They don't change the buffer when the text is empty.
+// Narrow texts are in the encoding that narrowEncoding() names, paths in UTF-8. Without a certificate, the
+// functions that return a text return an empty text; only getVersion() returns "v1". The functions that fill
+// a buffer write at most size - 1 bytes and a zero. They don't change the buffer when the text is empty.
 class QMPLEXACP_EXPORT QmCertInfo {
 public:
     QmCertInfo();
@@ -65,12 +65,14 @@ public:
                   CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
 
     // --- validity. `date` is YYYYMMDDHHMMSS, null for the present time. The CRL cache's folder and the LDAP
-    // servers may be null. Bits of `fetchFlags`: bit 0 turns LDAP off; bit 1 tells that `date` is the date of
-    // a time stamp; with bit 2, the lists in the cache aren't used, but replaced by newer ones. If
-    // `ocspFlags` is 1, OCSP requests have no nonce.
+    // servers may be null. Bits of `fetchFlags`: bit 0 turns LDAP off; bit 1 tells that the certificate
+    // signed a time stamp, and that `date` is the date of this time stamp; with bit 2, the lists in the cache
+    // aren't used, but replaced by newer ones. If `ocspFlags` is 1, OCSP requests have no nonce.
 
-    // isValid() returns true when the certificate is within its dates. With `checkRevocation`, the
-    // certificate must also not be revoked. `issuer` and `otherCerts` may be null.
+    // isValid() returns whether `date` lies in the validity period of the certificate. With
+    // `checkRevocation`, isValid() also returns false when the certificate was revoked. The same holds when
+    // the certificate names lists or servers for revocation, but none of them gives an answer: getValid()
+    // then returns CERTVALID_NONE. `issuer` and `otherCerts` may be null.
     bool isValid(bool checkRevocation, const char* date, const char* crlCacheFolder,
                  const char* directoryServer, const QmCertInfo* issuer, const QmCertInfos* otherCerts,
                  int fetchFlags, int ocspFlags) const;
@@ -111,8 +113,8 @@ public:
     CERT_KEY_USAGE_TYPE getKeyUsage() const;
     QmCertStrings getCrlDistPoint() const;
 
-    // Shows the certificate in the dialog that the application provides; nothing happens without such a
-    // dialog.
+    // Shows the certificate in the dialog that the application provides. Nothing happens when there is no
+    // such dialog, or when generate() made the certificate.
     void showDialog(void* parentWindow) const;
 
     // --- permissions as a recipient of an encrypted document; all are granted at first

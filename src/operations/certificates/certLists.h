@@ -42,7 +42,7 @@ private:
     std::vector<std::string> texts_;
 };
 
-// Holds a certificate store of the application's own, which has no content yet.
+// A certificate store that is always empty. Use QmWindowsStore for the certificates of the user.
 class QMPLEXACP_EXPORT QmCertStore {
 public:
     QmCertStore();

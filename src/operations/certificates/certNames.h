@@ -27,7 +27,7 @@ class QMPLEXACP_EXPORT QmCertNames {
 public:
     QmCertNames();
     QmCertNames(const QmCertNames&);
-    QmCertNames& operator=(const QmCertNames&);  // an empty one changes nothing
+    QmCertNames& operator=(const QmCertNames&);  // assigning an empty object has no effect
     ~QmCertNames();
 
     void clear();

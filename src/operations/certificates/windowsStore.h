@@ -30,8 +30,8 @@ public:
     // The certificate that has this QmCertInfo::getHash().
     QmCertInfo selectCertByHash(const char* hash, CERT_STORE_TYPE store) const;
     QmCertInfo selectCertByHash(const std::string& hash, CERT_STORE_TYPE store) const;
-    // Lets the user choose a certificate, in the dialog that the application provides. `flags` names the
-    // columns to hide.
+    // Lets the user choose a certificate, in the dialog that the application provides. `flags` tells which
+    // columns to hide: see PDF_DigSign::CertificateDialogs.
     QmCertInfo selectDialog(const char* title, const char* prompt, int flags, void* parentWindow,
                             CERT_STORE_TYPE store) const;
     QmCertInfo selectDialog(const std::string& title, const std::string& prompt, int flags,
@@ -43,7 +43,8 @@ public:
     QmCertInfo importP12File(const char* path, const char* password) const;
     bool deleteCert(QmCertInfo& certificate);
 
-    // Appends the certificate and its issuers, as far as the stores have them.
+    // Appends the certificate and its issuers to `chain`. When an issuer is missing in the stores, appends
+    // nothing and returns CHAIN_BROKEN.
     CERT_CHAIN_TYPE getChain(const QmCertInfo& certificate, QmCertInfos& chain);
 
 private:

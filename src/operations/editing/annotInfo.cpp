@@ -46,7 +46,7 @@ void copyCorners(const PdfCommon::RectangleAnnot& from, float& left, float& top,
     bottom = from.bottom;
 }
 
-// The popup that a setter fills.
+// Returns the popup for a setter to fill. Makes the popup first when there is none.
 PdfCommon::PopUpAnnot& popupOf(qm_AnnotInfo& record) {
     std::optional<PdfCommon::PopUpAnnot>& popup = record.markUp.popup;
     return popup ? *popup : popup.emplace();
@@ -252,7 +252,8 @@ void QmAnnotInfo::setCommFlag(int flags) {
     getAnnotInfo()->base.flags = static_cast<std::uint32_t>(flags);
 }
 
-// The records of the libraries below begin with the solid border and end with "no border".
+// The libraries below number the styles differently: there, the solid border is the first style, and "no
+// border" is the last.
 BORDER_STYLE_TYPE QmAnnotInfo::getCommBorderStyle() const {
     const std::int32_t style = getAnnotInfo()->base.borderStyle;
     if (style == PdfCommon::BORDER_STYLE_NONE) {

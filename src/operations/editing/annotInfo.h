@@ -25,8 +25,8 @@ enum LINK_ANNOT_TYPE : std::int32_t {
 };
 
 // One link, note, stamp or attached file on a page. QmToolkit fills such a description from a document, and
-// makes annotations from descriptions. A description that was read or written also stands for its annotation
-// as long as the document is open.
+// makes annotations from descriptions. A description that was read or written also tells modifyAnnot() and
+// deleteAnnot() which annotation is meant, as long as the document is open.
 //
 // Places are given in points from the lower left corner of the page as it is shown.
 class QMPLEXACP_EXPORT QmAnnotInfo : public QmLinkInfo {
@@ -111,8 +111,8 @@ public:
     void setPopUpOpen(bool open);
 
     // The names of the pictures that show the annotation. A name without a picture becomes "Note", "Draft" or
-    // "PushPin". Notes: Comment, Key, Note, Help, NewParagraph, Paragraph, Insert. Stamps: see StampAnnot.
-    // Files: Graph, PushPin, Paperclip, Tag.
+    // "PushPin". Notes: Comment, Key, Note, Help, NewParagraph, Paragraph, Insert. Stamps: see
+    // PdfCommon::StampAnnot. Files: Graph, PushPin, Paperclip, Tag.
     std::string getTextIconName() const { return narrow(NOTE_ICON); }
     std::u16string getTextIconNameW() const { return wide(NOTE_ICON); }
     char* getTextIconName(char* buffer, int size) const {
@@ -178,9 +178,10 @@ public:
         put(ATTACHED_FILE, orEmpty(text), code);
     }
 
-    // Names the file to attach; it is read when the annotation is written. Always returns 0. Throws 1005 for
-    // a path without a file. The last part of a path becomes the name of the file, unless the file has a name
-    // already. A file without any name is called "attachment".
+    // Sets the file to attach. The file is read when the annotation is written. Always returns 0. Throws 1005
+    // for a path without a file. The attached file gets its name from the last part of the path, unless the
+    // document or setAttachedFileName() has given another name. A file without any name is called
+    // "attachment".
     int readAttachedFile(const std::string& path);
     int readAttachedFile(const char* path);
     int readAttachedFileW(const std::u16string& path);

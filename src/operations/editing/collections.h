@@ -30,7 +30,7 @@ enum EDIT_ITEM_TYPE : std::int32_t {
     EDIT_DELETE_ANNOT = 303,
     EDIT_DELETE_ALL_ANNOTS = 304,
 };
-// Rotations, clockwise. Multiples of 90 count as degrees.
+// Rotations, clockwise. Functions that take a rotation also accept degrees, in multiples of 90.
 enum PAGE_ROTATE_TYPE : std::int32_t {
     PAGE_ROTATE_NONE = 0,
     PAGE_ROTATE_QUARTER = 1,

@@ -1,7 +1,7 @@
 #pragma once
 
-// The records behind the descriptions of bookmarks and annotations, made of those of the libraries below. For
-// the library's own sources.
+// The records behind the descriptions of bookmarks and annotations. They contain records of the libraries
+// below. For the library's own sources.
 
 #include <memory>
 #include <string>
@@ -29,7 +29,7 @@ struct qm_LinkInfo {
         std::string* narrow = nullptr;
         std::u16string* wide = nullptr;
         Rule rule = AS_IT_IS;
-        PdfCommon::OLFileSpecTD* file = nullptr;  // has `bit` in its mask when the name is given
+        PdfCommon::OLFileSpecTD* file = nullptr;  // put() adds `bit` to its mask
         std::uint32_t bit = 0;
     };
     static Place nameIn(PdfCommon::OLFileSpecTD& file, FILE_SYSTEM_CODE_TYPE code, Place::Rule rule);
@@ -40,7 +40,8 @@ struct qm_LinkInfo {
     // Returns the target for a setter to fill. A target of a kind that we don't know becomes a place in this
     // document first.
     PdfCommon::LinkTarget& ownTarget();
-    // The target as it is written, with the file that belongs to its kind.
+    // Returns the target for the document. When the target is a file to launch, the result names
+    // `fileToLaunch`.
     PdfCommon::LinkTarget written() const;
     void take(const PdfCommon::LinkTarget& read);
 
@@ -63,8 +64,9 @@ struct qm_AnnotInfo : qm_LinkInfo {
     qm_AnnotInfo();
 
     Place find(Text which, FILE_SYSTEM_CODE_TYPE code) override;
-    // The next two functions return false when the annotation is missing or has none of the four kinds.
-    // Reading replaces everything in the record.
+    // read() replaces everything in the record. write() changes the annotation. Both functions return false,
+    // and change nothing, when the annotation is missing or has none of the four kinds. write() also returns
+    // false when the file to attach can't be read.
     bool read(PDF_Base::CAnnotsOperation& operation);
     bool write(PDF_Base::CAnnotsOperation& operation);
     // Sets the file to attach. The attached file gets its name from the path, unless the caller gives another
@@ -86,7 +88,7 @@ struct qm_AnnotInfo : qm_LinkInfo {
     PdfCommon::StampAnnot stamp;
     PdfCommon::AnnotFAttach file;
     std::shared_ptr<InputDocument> content;  // the file to attach
-    std::string nameOfContent;               // the name that its path has given
+    std::string nameOfContent;               // the file name that attach() took from the path
     PdfCommon::HighlightMode highlight = PdfCommon::HIGHLIGHT_NONE;
     PdfCommon::LinkAnnot::Action otherAction;  // for a target of a kind that we don't know
 

@@ -48,8 +48,8 @@ bool record(qm_EditItem& list, qm_EditItem::Edit edit) {
     return true;
 }
 
-// Makes an edit with a copy of its description: the edit changes the description, but the list must stay as
-// it is.
+// Returns an entry for the list, which calls `edit` with a copy of `info`. The call changes this copy, but
+// the description in the list must stay as it is.
 template <typename Info>
 auto withCopy(bool (EditingContext::*edit)(int, const Info&), int number, const Info& info) {
     return [=](EditedDocument& to) { return (to.context.*edit)(number, Info(info)); };

@@ -34,10 +34,10 @@ public:
     bool insertBlankPage(int page, const QmPDFSize& size, PAGE_ROTATE_TYPE rotation);
     bool deletePage(int page);  // the only page can't be deleted
     // Writes one line of text, which begins in the upper left corner of the rectangle. The rotation turns the
-    // line clockwise: by 90 degrees it begins in the upper right corner and runs down. The line isn't wrapped
-    // or cut off: see getStringWidth(). Characters that the font lacks are taken from other installed fonts;
-    // "?" stands for those that no font has, and QmToolkit::getEditWarning() tells of them. The text has the
-    // colour of the font.
+    // line clockwise: with 90 degrees, the line begins in the upper right corner and runs down. The line
+    // isn't wrapped or cut off, so measure it with getStringWidth() before. Characters that the font lacks
+    // are taken from other installed fonts. When no font has a character, "?" is written, and
+    // QmToolkit::getEditWarning() tells of the edit. The text has the colour that `font` names.
     bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,
                           PAGE_ROTATE_TYPE rotation, const std::u16string& text);
     bool writeShortString(int page, const QmPDFRect& place, const QmPDFColor& unused, const QmPDFFont& font,

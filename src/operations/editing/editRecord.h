@@ -11,15 +11,15 @@
 
 namespace QMPlexaCP {
 
-// The two editors of one document with which edits are made.
+// The two editors that make the edits of a list. Both work on the same document.
 struct EditedDocument {
     PDFPageEdit::CPDFPageEdit& pages;
     EditingContext& context;
-    bool lacksCharacters = false;  // whether a text has characters that no font has
+    bool lacksCharacters = false;  // whether the last text has characters that no font has
 };
 
 struct qm_EditItem {
-    // Makes the edit; false when this isn't possible.
+    // Makes the edit. Returns false when this isn't possible.
     using Edit = std::function<bool(EditedDocument&)>;
     std::vector<Edit> edits;
 };

@@ -32,7 +32,8 @@ public:
     Editor& editor() const;
     // Writes the whole document anew.
     void write(std::ostream& output, const QmFileInfo& settings);
-    // Tells what the document lacks; usually empty. Always empty for a document of the caller.
+    // Returns a warning when the file was cut off or damaged; usually empty. Always empty for a document of
+    // the caller.
     std::string warning() const { return document_ ? document_->warning() : ""; }
 
     bool enumOutline(int index, const QmOutlineInfo& info);

@@ -16,8 +16,8 @@ using quillmark::utf16ToNarrow;
 
 namespace {
 
-// The places in a path where the directory begins, behind a drive such as "C:", and where the file's name
-// begins.
+// Two positions in a path. The directory begins at `directory`, behind a drive such as "C:". The file's name
+// begins at `name`.
 struct PathParts {
     explicit PathParts(const std::u16string& path) {
         const bool hasDrive = path.size() > 1 && path[1] == u':' &&

@@ -17,8 +17,9 @@ enum LINK_DEST_TYPE : std::int32_t {
     DEST_TYPE_LAUNCH = 2,
     DEST_TYPE_WEB_PAGE = 3,
 };
-// How the page is fitted into the window. A call has four parameters. The comment behind a value tells what
-// the first ones mean; the remaining parameters have no effect.
+// How the page is fitted into the window. setViewParam() and setLinkViewParam() take four parameters. The
+// comment behind a value lists the parameters of this value, in their order. Further parameters have no
+// effect.
 enum OUTLINE_VIEW_TYPE : std::int32_t {
     VIEW_NONE = 0,  // leads nowhere
     VIEW_XYZ = 1,   // left, top, zoom
@@ -47,9 +48,9 @@ enum LINKED_NEW_WINDOW_TYPE : std::int32_t {
 // The target of a bookmark or a link, which is what their descriptions have in common. A description keeps
 // the settings for every kind of target, but only the settings for its present kind are written.
 //
-// Names of files are changed to the form that PDF uses: "C:\\docs\\a.pdf" is "/C/docs/a.pdf". Narrow texts
-// are in the encoding of the product's narrow texts; a null text counts as empty. A buffer of `size`
-// characters takes a text that is shorter than `size`, and a terminating zero.
+// setLinkedFileName() and setFileNameToLaunch() change a path to the form that PDF uses: "C:\\docs\\a.pdf"
+// becomes "/C/docs/a.pdf". Narrow texts are in the encoding that narrowEncoding() names; a null text counts
+// as empty. The functions that fill a buffer write at most size - 1 characters and a terminating zero.
 class QMPLEXACP_EXPORT QmLinkInfo {
 public:
     std::string getLinkedFileName(FILE_SYSTEM_CODE_TYPE code) const { return narrow(LINKED_FILE, code); }

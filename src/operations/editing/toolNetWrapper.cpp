@@ -11,7 +11,7 @@ namespace QMPlexaCP {
 
 namespace {
 
-// A file that is replaced when the stream ends in a good state.
+// Writes a file. The destructor replaces the old file, but only when the stream is in a good state.
 class OutputFile : public std::ostream {
 public:
     explicit OutputFile(const std::string& path)

@@ -8,9 +8,9 @@
 
 namespace QMPlexaCP {
 
-// Strings and file streams for callers that cannot make or free such objects themselves, to be passed to
-// QmToolkit. Each object has to be given back to the function that deletes its kind. Narrow texts are in the
-// narrow encoding, but paths are UTF-8.
+// Makes strings and file streams for callers that can't make or free C++ objects themselves, but need them to
+// call QmToolkit. Each object must be freed with the delete function for its kind. Narrow texts are in the
+// encoding that narrowEncoding() names, but paths are in UTF-8.
 class QMPLEXACP_EXPORT QmToolNetWrapper {
 public:
     QmToolNetWrapper();

@@ -11,7 +11,7 @@ namespace QMPlexaCP {
 
 std::string editDocument(std::istream& input, const std::string& password, std::ostream& output,
                          const QmEditItem& edits, const QmFileInfo& settings) {
-    std::string incomplete;  // the numbers of edits that lack characters
+    std::string incomplete;  // the numbers of the edits with characters that no font has
     const auto source = openDocument(input, password, NeededPassword::OF_OWNER);
     withFailures(failures::pageEdit, [&] {
         PDFPageEdit::CPDFPageEdit pages(source->document());

@@ -1,4 +1,4 @@
-// Collects pages of documents and writes them as one.
+// Collects pages of several documents and writes them as one document.
 
 #include "editing/join/joinPages.h"
 #include "forms/fieldDrawing.h"

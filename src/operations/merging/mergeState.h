@@ -26,11 +26,12 @@ struct MergeState {
     void append(const OpenInput& open, const std::string& password, const std::string& pages);
     void appendMore(int input, const std::string& pages);  // adds pages of an earlier input, counted from 1
     void merge(std::ostream& result, const QmFileInfo& settings) const;
-    std::string warning() const;  // tells what inputs lack; usually empty
+    std::string warning() const;  // tells which inputs are damaged; usually empty
 };
 
-// Reads a list of pages: "1-3,5" gives the pages 1, 2, 3 and 5 of the input. Throws 132 for a text that isn't
-// such a list, and for pages that the document doesn't have. A range that runs backwards is empty.
+// Reads a list of pages: "1-3,5" gives the pages 1, 2, 3 and 5 of the input. An empty text and "0" give all
+// pages. Throws 132 for a text that isn't such a list, and for pages that the document doesn't have. A range
+// that runs backwards is empty.
 std::vector<PLEXO_MERGE::SelectedPage> selectPages(std::size_t input, const std::string& pages,
                                                    int pageCount);
 

@@ -19,7 +19,7 @@ namespace {
     return document->warning();
 }
 
-// The work of the exported members.
+// Returns the work of changeInformation(), for rewriteDocument().
 auto changeWith(const QmFileInfo& settings, std::string& warning) {
     warning.clear();
     return [&](InputDocument& document, const std::string& password, std::ostream& result) {

@@ -24,7 +24,7 @@ enum PDF_VERSION_TYPE : std::int32_t {
     VERSION_1_6 = 7,
     VERSION_1_7 = 8,
 };
-// In the next four enumerations, 0 means that the document doesn't say.
+// In the next four enumerations, 0 means that the document doesn't have the setting.
 enum PAGE_LAYOUT_TYPE : std::int32_t {
     PAGE_LAYOUT_NOT_GIVEN = 0,
     PAGE_LAYOUT_SINGLE_PAGE = 1,
@@ -68,12 +68,12 @@ enum STRING_TYPE : std::int32_t {
 };
 enum DATE_TYPE : std::int32_t { DATE_CREATION = 1, DATE_MODIFICATION = 2 };
 
-// The settings of a document, which is everything apart from its pages: information texts and dates,
-// protection, and how a viewer opens it. Operations that read a document fill such an object, and operations
-// that write a document take one as the settings of the output.
+// The settings of a document: information texts and dates, protection, and how a viewer opens the document.
+// Operations that read a document fill such an object. Operations that write a document take such an object
+// as the settings of the output.
 //
-// Narrow texts are in the encoding of the product's narrow texts; a null text counts as empty. Buffers take
-// at most size - 1 characters and a terminating zero. Values are kept as they are given.
+// Narrow texts are in the encoding that narrowEncoding() names; a null text counts as empty. Buffers take at
+// most size - 1 characters and a terminating zero. The setters don't check the values.
 class QMPLEXACP_EXPORT QmFileInfo {
 public:
     QmFileInfo();
@@ -100,7 +100,7 @@ public:
 
     // --- the output as a whole
 
-    PDF_VERSION_TYPE getPdfVersion() const;  // VERSION_OF_SOURCE unless it is one of 1.0 to 1.7
+    PDF_VERSION_TYPE getPdfVersion() const;  // VERSION_OF_SOURCE for a document above version 1.7
     void setPdfVersion(PDF_VERSION_TYPE version);
     long getMaxPageNumber() const;
     // Whether a browser can show the first page before the rest has arrived.
@@ -172,11 +172,13 @@ public:
 
     // --- data of applications
 
-    // Names what getFileInfo() is to read from the catalog: a text of this application under this key.
+    // Names a text that an application has stored in the document's catalog: `name` is the name of the
+    // application, and `key` is the key of the text. getFileInfo() reads this text. Only the functions that
+    // add a watermark write it.
     void setCatalogAppDataName(const std::string& name, const std::string& key);
     std::string getCatalogAppDataString() const;
     void setCatalogAppDataString(const std::string& text);
-    // Bytes in front of the header.
+    // Bytes that the output gets in front of its header, "%PDF-1.7".
     std::string getPDFHeaderString() const;
     std::u16string getPDFHeaderStringW() const;
     char* getPDFHeaderString(char* buffer, int size) const;

@@ -15,11 +15,11 @@ struct PasswordSetting {
     enum Kind { NOT_GIVEN, TEXT, BYTES };
 
     Kind kind = NOT_GIVEN;
-    std::string text;  // only printable texts count as a password; bytes are cut at 32
+    std::string text;  // a TEXT must be printable; BYTES are cut behind 32 bytes
 };
 
 struct qm_Pdfinfo {
-    std::array<std::u16string, 6> texts;  // by STRING_TYPE, from 1
+    std::array<std::u16string, 6> texts;  // the index is STRING_TYPE - 1
     QmDateInfo creationDate;
     QmDateInfo modificationDate;
 

@@ -21,7 +21,7 @@ bool isOneOf(PassWordTypeOU state, States... states) {
     return ((state == states) || ...);
 }
 
-// The work of the exported members, on this toolkit and this value.
+// These two functions return the work of getFileInfoSimple() and getFileInfo(), for readDocument().
 auto readSimply(QmToolkit& toolkit, QmFileInfo& info) {
     return [&](InputDocument& document, const std::string& password) {
         toolkit.getFileInfoSimpleSub(document.fromStart(), password, static_cast<int>(password.size()), info);

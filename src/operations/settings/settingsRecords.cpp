@@ -25,7 +25,7 @@ namespace {
 
 // --- document information
 
-constexpr char16_t (PdfInfoDic::*textSlots[])[PdfInfoDic::textUnits] = {  // by STRING_TYPE, from 1
+constexpr char16_t (PdfInfoDic::*textSlots[])[PdfInfoDic::textUnits] = {  // the index is STRING_TYPE - 1
     &PdfInfoDic::title,    &PdfInfoDic::subject, &PdfInfoDic::author,
     &PdfInfoDic::keywords, &PdfInfoDic::creator, &PdfInfoDic::producer};
 
@@ -104,7 +104,7 @@ constexpr bool ViewPreference::*viewBits[] = {
     &ViewPreference::fitWindow,      &ViewPreference::centerWindow, &ViewPreference::rightToLeft,
     &ViewPreference::displayDocTitle};
 
-constexpr bool PdfCommon::DisplayPos::*displayFlags[] = {  // by OPEN_ACTION_TYPE, from 1
+constexpr bool PdfCommon::DisplayPos::*displayFlags[] = {  // the index is OPEN_ACTION_TYPE - 1
     &PdfCommon::DisplayPos::fit, &PdfCommon::DisplayPos::fitH, &PdfCommon::DisplayPos::fitV};
 
 // The settings count from 1, because 0 is "not given"; the records count from 0.
@@ -179,7 +179,7 @@ void encryptOptionToFileInfo(QmFileInfo& settings, const EncryptOptionTD& option
         permissions = permissionsOf(option.permissions, isOldScheme);
         record.userPassword = passwordSettingOf(option.userPassword);
         record.ownerPassword = passwordSettingOf(option.ownerPassword);
-        // Only a password that opened the document is known.
+        // `option` contains the owner's password only when this password opened the document.
         record.haveOpenOwnerPassword = record.haveOpenOwnerPassword || option.ownerPassword.length != 0;
     }
     record.docPrint = permissions.print;

@@ -18,7 +18,7 @@ namespace QMPlexaCP {
 class QmCertInfo;
 
 void infoDicToFileInfo(QmFileInfo& settings, const PdfCommon::PdfInfoDic& information);
-// An empty date becomes the one that stands for "leave the stored date".
+// For an empty date, `information` gets a date that means: keep the date that the document has.
 void fileInfoToInfoDic(PdfCommon::PdfInfoDic& information, const QmFileInfo& settings);
 
 ENCRYPT_TYPE encryptTypeOf(std::int32_t method);

@@ -15,11 +15,11 @@ namespace QMPlexaCP {
 
 struct qm_DigsignInfo;
 
-// One signature field, in both directions: what the caller wants it to be, or what QmToolkit read from a
-// document. Copies keep what they have when the original is read anew or cleared.
+// A description of one signature field: as the caller wants to have the field, or as QmToolkit read it from a
+// document. A copy doesn't change when the original is read anew or cleared.
 //
-// Narrow texts are in the encoding of the product's narrow texts, paths in UTF-8. A null text changes
-// nothing. Buffers take at most size - 1 bytes and a zero.
+// Narrow texts are in the encoding that narrowEncoding() names, paths in UTF-8. A setter ignores a null text,
+// unless its comment says something else. Buffers take at most size - 1 bytes and a zero.
 class QMPLEXACP_EXPORT QmDigsignInfo {
 public:
     QmDigsignInfo();
@@ -99,8 +99,8 @@ public:
     int getBorderPatternCounter() const;
     float* getBorderPattern(float* values, int count) const;
     void setBorderPattern(const float* values, int count);  // at most 256
-    // The texts to show: 1 name, 2 date, 4 reason, 8 location, 16 issuer, 32 labels, 64 a pen nib behind the
-    // texts.
+    // What a visible signature shows, as a sum: 1 name, 2 date, 4 reason, 8 location, 16 issuer, 32 labels in
+    // front of these texts, 64 a pen nib behind them.
     int getDisplayInfo() const;
     void setDisplayInfo(int bits);
     std::string getFontName() const;
@@ -128,16 +128,19 @@ public:
 
     // --- how to sign
 
-    // Whether the signature certifies the document, and what it then permits; see DIGSIGN_PERMS_TYPE for the
-    // two scales.
+    // getPermission() returns whether the signature certifies the document. `permission` tells which changes
+    // the document then still permits; see DIGSIGN_PERMS_TYPE for its two scales. For a signature that was
+    // read, `flag` tells whether the signature also locks fields. For a new signature, `flag` has no effect.
     bool getPermission(DIGSIGN_PERMS_TYPE& permission, bool& flag) const;
     void setPermission(DIGSIGN_PERMS_TYPE permission, bool flag);
     QmCertInfo* getCertInfo() const;
     void setCertInfo(const QmCertInfo& certificate, DIGSIGN_CERTADD_TYPE chain);
-    int getDigestMethod() const;  // 0 SHA-1 (at first; readers refuse it), 1 SHA-256, 2 SHA-384, 3 SHA-512
+    // 0 SHA-1, 1 SHA-256, 2 SHA-384, 3 SHA-512. A new description has 0, but readers refuse SHA-1.
+    int getDigestMethod() const;
     void setDigestMethod(int method);
     void setTimeStampServer(const std::string& url, const std::string& userId, const std::string& password,
                             DIGSIGN_TIMESTAMP_TYPE type);
+    // Here, a null text counts as empty.
     void setTimeStampServer(const char* url, const char* userId, const char* password,
                             DIGSIGN_TIMESTAMP_TYPE type);
     void clearTimeStampServer();
@@ -156,11 +159,11 @@ public:
     bool coversWholeInput() const;                                // nothing was appended
     [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature
     [[nodiscard]] bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
+    // From here on, the functions that fill a buffer return null when there is no text.
     std::string getSignedDate() const;
-    char* getSignedDate(char* buffer,
-                        int size) const;  // null without a date; the same holds for the texts below
+    char* getSignedDate(char* buffer, int size) const;
     bool getSignedCertInfos(QmCertInfos& certificates) const;  // appends all certificates, the signer's first
-    [[nodiscard]] bool getSignCert(std::ostream& output) const;  // the signer's in DER
+    [[nodiscard]] bool getSignCert(std::ostream& output) const;  // the signer's certificate in DER
 
     bool getHasTimeStamp() const;
     DIGSIGN_TIMESTAMP_VERIFY verifyTimeStamp();

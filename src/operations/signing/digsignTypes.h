@@ -4,7 +4,8 @@
 
 namespace QMPlexaCP {
 
-// The kinds of servers that give time stamps. With any other value there is no time stamp.
+// The kinds of servers that give time stamps. With TIMESTAMP_NONE, and with any unknown value, there is no
+// time stamp.
 enum DIGSIGN_TIMESTAMP_TYPE : std::int32_t {
     TIMESTAMP_NONE = 0,
     TIMESTAMP_RFC3161_SHA1 = 1,
@@ -14,8 +15,8 @@ enum DIGSIGN_TIMESTAMP_TYPE : std::int32_t {
 };
 
 // The changes that a certified document still permits. There are two scales: reading a signature gives 1 to
-// 3, but for a new signature the permission is set as 0 to 2. Never pass a number of one scale on as one of
-// the other.
+// 3, but for a new signature the permission is set as 0 to 2. So never give setPermission() a number that was
+// read from a signature.
 enum DIGSIGN_PERMS_TYPE : std::int32_t {
     PERMS_REQUEST_NO_CHANGES = 0,
     PERMS_REQUEST_FILL_IN = 1,

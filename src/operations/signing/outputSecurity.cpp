@@ -19,7 +19,7 @@ PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVe
     if (!recipients) {
         PdfCommon::EncryptOptionTD option;
         fileInfoToEncryptOption(option, settings);
-        // Passwords end at the first zero, because nobody can type one.
+        // Passwords end at the first zero byte, because nobody can type a zero byte.
         protection.userPassword = reinterpret_cast<const char*>(option.userPassword.bytes);
         protection.ownerPassword = reinterpret_cast<const char*>(option.ownerPassword.bytes);
         filePermissionFlags(protection.denied, settings);

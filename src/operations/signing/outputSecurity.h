@@ -10,9 +10,10 @@ namespace QMPlexaCP {
 class QmCertInfos;
 class QmFileInfo;
 
-// The protection that the settings ask for: with passwords if `recipients` is null, otherwise for these
-// certificates. `source` is the version of the source; it counts only when the settings name no version.
-// Throws 177 for a recipient whose certificate is missing or not valid now.
+// Returns the protection that the settings ask for: with passwords if `recipients` is null, otherwise for
+// these certificates. `source` is the version of the source; it counts only when the settings name no
+// version. Throws 177 for a recipient whose certificate is missing or not valid now. Refuses passwords as
+// fileInfoToEncryptOption() does.
 PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVersion source,
                                     const QmCertInfos* recipients);
 

@@ -163,8 +163,7 @@ struct SigningContext::Signer {
     }
 
     // Returns the expected size of the signature with its time stamp. A signature without a time stamp gets
-    // the same kind of room, because a time stamp may be added later, when no second try with more room is
-    // possible.
+    // room for a time stamp, too, because one may be added later. The room can't be made larger then.
     std::size_t expectedSize(bool isStamped) const {
         constexpr std::size_t frame = 600, stamp = 7500, smallStamp = 5500, laterStamp = 7800;
         constexpr std::size_t usualCertificate = 1000, usualValue = 256;
@@ -174,15 +173,16 @@ struct SigningContext::Signer {
         const EVP_PKEY* const publicKey = described ? X509_get0_pubkey(described) : nullptr;
         std::size_t size =
             frame + (publicKey ? static_cast<std::size_t>(EVP_PKEY_get_size(publicKey)) : usualValue);
-        size += sizeOf(described) * (certificate ? 1 : 3);  // other signers may add two issuers
+        // A program that signs elsewhere may add the certificates of two issuers.
+        size += sizeOf(described) * (certificate ? 1 : 3);
         for (const CryptoHandle issuer : chain) {
             size += sizeOf(reinterpret_cast<const X509*>(issuer));
         }
         if (certificate) {
             return std::min(size + (isStamped ? stamp : laterStamp), largestSignature);
         }
-        // Programs that sign elsewhere may count on the usual room: it is kept if most time stamps fit into
-        // it.
+        // Programs that sign elsewhere may expect the usual room. So the room becomes larger only when most
+        // time stamps wouldn't fit into the usual room.
         const bool isUsualEnough = size + smallStamp <= PDF_Base::SignatureRoom().longestSignature();
         return std::min(size + (isUsualEnough ? smallStamp : stamp), largestSignature);
     }
@@ -246,7 +246,7 @@ PDF_Base::PDFPage* SigningContext::pageToShow(const std::string& path, int numbe
         shown = std::make_unique<PDF_Base::OpenedDocument>(path.c_str(), PDF_Base::DocumentKey(),
                                                            PDF_Base::OpenedFor::UPDATING);
     }
-    if (!shown->isOpen() || shown->isRebuilt()) {  // a seal that lost something must not be shown
+    if (!shown->isOpen() || shown->isRebuilt()) {  // the page may have lost something
         throw Failure(Failure::PICTURE, shown->result() == PDF_Base::LOAD_WRONG_PASSWORD
                                             ? "The PDF file to show needs a password"
                                             : "The PDF file to show cannot be read");
@@ -358,7 +358,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     for (int attempts = 1;; ++attempts) {
         field->setSignatureSize(room);
         write(output, settings, recipients, isAnew);
-        if (!output.flush()) {  // notices a full disk before the signature is looked for there
+        if (!output.flush()) {  // notices a full disk before the output is read again
             throwError(QM_ERROR_WRITE);
         }
         const Attempt attempt = complete(output, *field, signer, timeStamp.get(), info.digestMethod);

@@ -17,7 +17,8 @@
 namespace QMPlexaCP {
 
 // The state that the signature operations of one toolkit share: the open document, what was found in it, and
-// what the outputs have changed since. Without a document every operation but open() throws 179.
+// what the outputs have changed since. The functions that read or change fields, and those that write the
+// document, throw 179 when no document is open.
 class SigningContext {
 public:
     // --- signingInput.cpp. A failure leaves the context without a document.
@@ -43,8 +44,8 @@ public:
     int signatureCount() const { return static_cast<int>(state_.signingOrder.size()); }
     int fieldOfSignature(int number) const;
     int lastRevision() const;
-    // `field` is a name or a number. Returns 0 for the first revision, but also when there is no such
-    // signature.
+    // Returns the revision of the file that the signature covers. `field` is the name or the number of the
+    // signature's field. Returns 0 for the first revision, but also when there is no such signature.
     template <typename Field>
     int revisionOf(const Field& field) {
         QmDigsignInfo info;
@@ -52,12 +53,12 @@ public:
     }
     [[nodiscard]] bool writeRevision(int number, std::ostream& output) const;
 
-    // --- signatureOutput.cpp. The document goes into `output`, which can be read again and is to be handed
-    // out after success.
+    // --- signatureOutput.cpp. The functions write the document into `output`, and read it again there. The
+    // caller hands `output` out only after success.
 
     void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                bool isAnew = false);
-    // Tells what the document lacks, and what the page doesn't show of the last signature.
+    // Returns warnings about the open document and about the last signature; usually empty.
     std::string warning() const;
     // The certificates of the time stamp in the last signature.
     const QmCertInfos& timeStampCertificates() const { return timeStampCertificates_; }
@@ -89,7 +90,7 @@ private:
         bool hasUnfinishedSignature = false;              // a signature still waits to be made elsewhere
         std::vector<int> signingOrder;                    // numbers of the signed fields
         int certifiedPermission = 0;                      // 0 for a document that isn't certified
-        std::weak_ptr<PDF_Acroform::CSigField> prepared;  // the field that has its signature dictionary
+        std::weak_ptr<PDF_Acroform::CSigField> prepared;  // the field that sign() was called for
 
         bool isEncrypted() const { return isPasswordEncrypted || isCertificateEncrypted; }
         bool isCertified() const { return certifiedPermission != 0; }

@@ -105,7 +105,8 @@ void SigningContext::scanFields() {
     for (const std::string& contents : PDF_Base::signaturesIn(*state_.form->getDoc())) {
         state_.hasUnreadableSignature |= !readContents.contains(contents);
     }
-    // Signatures may have been lost with the references: such a document doesn't count as unsigned.
+    // A document whose cross references were damaged may have lost its signatures. So the document counts as
+    // signed, unless it can't hold any signature.
     state_.hasUnreadableSignature |= state_.document->isRebuilt() && !state_.isSigned &&
                                      PDF_Base::mayHoldSignatures(*state_.form->getDoc());
     state_.isSigned |= state_.hasUnreadableSignature;

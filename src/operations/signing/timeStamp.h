@@ -19,12 +19,12 @@ public:
     QmTimeStamp& operator=(const QmTimeStamp&);
     ~QmTimeStamp();
 
-    // Always returns true. Texts are in the encoding of the product's narrow texts.
+    // Always returns true. Texts are in the encoding that narrowEncoding() names.
     bool setTimeStampServer(DIGSIGN_TIMESTAMP_TYPE type, const std::string& url, const std::string& userId,
                             const std::string& password);
     // Writes a token for these bytes. An RFC 3161 server stamps a digest, so the bytes must be a SHA-1 or
-    // SHA-512 digest, as the server's type says; the other services stamp the bytes themselves. Returns false
-    // when there is no token.
+    // SHA-512 digest, as the server's type says. The other services stamp the bytes themselves. Returns false
+    // when there is no token, or when it can't be written.
     [[nodiscard]] bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
     std::string getFailure() const;  // why there is no token, as an English sentence; may be empty
