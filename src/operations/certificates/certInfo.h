@@ -53,7 +53,7 @@ public:
     bool inputP12File(const char* path, const char* password);
     bool outputP12File(std::ostream& output, const char* password, const char* friendlyName) const;
     bool outputP12File(const char* path, const char* password, const char* friendlyName) const;
-    bool inputCertFile(std::istream& input, bool der);  // `der`: DER or PEM, otherwise only PEM
+    bool inputCertFile(std::istream& input, bool der);  // reads PEM, and with `der` also DER
     bool inputCertFile(const char* path, bool der);
     bool outputCertFile(std::ostream& output, bool der) const;
     bool outputCertFile(const char* path, bool der) const;
@@ -65,14 +65,16 @@ public:
                   CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
 
     // --- validity. `date` is YYYYMMDDHHMMSS, null for the present time. The CRL cache's folder and the LDAP
-    // servers may be null. Bits of `fetchFlags`: bit 0 turns LDAP off; bit 1 tells that the certificate
-    // signed a time stamp, and that `date` is the date of this time stamp; with bit 2, the lists in the cache
-    // aren't used, but replaced by newer ones. If `ocspFlags` is 1, OCSP requests have no nonce.
+    // servers may be null. `fetchFlags` has three bits. Bit 0 turns LDAP off. Bit 1 tells that the
+    // certificate signed a time stamp, and that `date` is the date of this time stamp. Bit 2 tells that the
+    // lists in the cache aren't used, but replaced by newer ones. If `ocspFlags` is 1, OCSP requests have no
+    // nonce.
 
     // isValid() returns whether `date` lies in the validity period of the certificate. With
-    // `checkRevocation`, isValid() also returns false when the certificate was revoked. The same holds when
-    // the certificate names lists or servers for revocation, but none of them gives an answer: getValid()
-    // then returns CERTVALID_NONE. `issuer` and `otherCerts` may be null.
+    // `checkRevocation`, isValid() also asks the revocation lists and OCSP servers that the certificate
+    // names. It then returns false when the certificate was revoked, and also when no list or server gives an
+    // answer. A certificate that names no list and no server counts as not revoked. `issuer` and `otherCerts`
+    // may be null.
     bool isValid(bool checkRevocation, const char* date, const char* crlCacheFolder,
                  const char* directoryServer, const QmCertInfo* issuer, const QmCertInfos* otherCerts,
                  int fetchFlags, int ocspFlags) const;

@@ -40,7 +40,7 @@ struct qm_LinkInfo {
     // Returns the target for a setter to fill. A target of a kind that we don't know becomes a place in this
     // document first.
     PdfCommon::LinkTarget& ownTarget();
-    // Returns the target for the document. When the target is a file to launch, the result names
+    // Returns the target for the document. When the target is a file to launch, the result contains
     // `fileToLaunch`.
     PdfCommon::LinkTarget written() const;
     void take(const PdfCommon::LinkTarget& read);
@@ -65,8 +65,8 @@ struct qm_AnnotInfo : qm_LinkInfo {
 
     Place find(Text which, FILE_SYSTEM_CODE_TYPE code) override;
     // read() replaces everything in the record. write() changes the annotation. Both functions return false,
-    // and change nothing, when the annotation is missing or has none of the four kinds. write() also returns
-    // false when the file to attach can't be read.
+    // and change nothing, when the annotation is missing, or is no link, note, stamp or attached file.
+    // write() also returns false when the file to attach can't be read.
     bool read(PDF_Base::CAnnotsOperation& operation);
     bool write(PDF_Base::CAnnotsOperation& operation);
     // Sets the file to attach. The attached file gets its name from the path, unless the caller gives another
@@ -74,8 +74,8 @@ struct qm_AnnotInfo : qm_LinkInfo {
     void attach(const CallerPath& path);
 
     // The annotation that the description stands for, if any. `operation` leads to it in the open document.
-    // An editor that has opened the same file anew finds the annotation by the other members. An annotation
-    // without an object number has only its `position` on the page, from 1.
+    // An editor that has opened the same file anew finds the annotation by its `reference`. When the
+    // annotation has no object number, the editor finds it by its `position` on the page, from 1.
     std::weak_ptr<PDF_Base::CAnnotsOperation> operation;
     PDF_Base::IndirectObj reference;
     int position = 0;

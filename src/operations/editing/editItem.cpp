@@ -48,8 +48,8 @@ bool record(qm_EditItem& list, qm_EditItem::Edit edit) {
     return true;
 }
 
-// Returns an entry for the list, which calls `edit` with a copy of `info`. The call changes this copy, but
-// the description in the list must stay as it is.
+// Returns an edit that calls the function `edit` with a copy of `info`. The call changes only this copy, so
+// the list stays as it is.
 template <typename Info>
 auto withCopy(bool (EditingContext::*edit)(int, const Info&), int number, const Info& info) {
     return [=](EditedDocument& to) { return (to.context.*edit)(number, Info(info)); };

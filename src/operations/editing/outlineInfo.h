@@ -42,8 +42,8 @@ public:
 
     LINK_DEST_TYPE getDestType() const;  // 0 also for targets of other kinds, such as scripts
     void setDestType(LINK_DEST_TYPE type);
-    // The place to which the bookmark leads. Its coordinates are those of the page before it is turned and
-    // cropped.
+    // The place to which the bookmark leads. Its coordinates are those of the page before the page is turned
+    // and cropped.
     OUTLINE_VIEW_TYPE getViewStyle() const { return viewStyle(); }
     void setViewStyle(OUTLINE_VIEW_TYPE style) { setView(style); }
     void getViewParam(float& first, float& second, float& third, float& fourth) const {

@@ -19,8 +19,8 @@ std::string_view withoutBlanks(std::string_view text) {
     return text;
 }
 
-// Returns the number at the start of the text, or 0 when there is no number. Throws when other text than
-// blanks follows and doesn't begin with a hyphen.
+// Returns the number at the start of the text, or 0 when there is no number. Behind the number, only blanks
+// and a part that begins with a hyphen are allowed. Any other text throws 132.
 int leadingNumber(std::string_view text) {
     text = withoutBlanks(text);
     int number = 0;

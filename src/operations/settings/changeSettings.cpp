@@ -19,7 +19,7 @@ namespace {
     return document->warning();
 }
 
-// Returns the work of changeInformation(), for rewriteDocument().
+// Returns the function that does the work of changeInformation(). rewriteDocument() calls it.
 auto changeWith(const QmFileInfo& settings, std::string& warning) {
     warning.clear();
     return [&](InputDocument& document, const std::string& password, std::ostream& result) {

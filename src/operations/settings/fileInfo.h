@@ -111,7 +111,7 @@ public:
     // protection unless the caller sets a title and a password.
     bool getDocInfo() const;
     void setDocInfo(bool write);
-    bool getEncryption() const;  // whether the output gets the protection below, or keeps its source's
+    bool getEncryption() const;  // the same for the protection that is set below
     void setEncryption(bool write);
 
     // --- protection. The output gets a password only when setHave...Password(true) was called, too.
@@ -154,11 +154,11 @@ public:
     void setPageMode(PAGE_MODE_TYPE mode);
     NON_FULLSCREEN_TYPE getNonFullScreen() const;
     void setNonFullScreen(NON_FULLSCREEN_TYPE mode);
-    int getOpenFirstPage() const;  // the page shown first, 0 not given
+    int getOpenFirstPage() const;  // the page shown first; 0 when not given
     void setOpenFirstPage(int page);
     OPEN_ACTION_TYPE getOpenActionFirstPage() const;
     void setOpenActionFirstPage(OPEN_ACTION_TYPE zoom);
-    // The base of relative links.
+    // The base address for the relative links of the document.
     URI_STRING_TYPE getURIActionsType() const;
     void setURIActionsType(URI_STRING_TYPE type);
     std::string getURIActionsURI() const;

@@ -21,7 +21,7 @@ bool isOneOf(PassWordTypeOU state, States... states) {
     return ((state == states) || ...);
 }
 
-// These two functions return the work of getFileInfoSimple() and getFileInfo(), for readDocument().
+// Return the functions that do the work of getFileInfoSimple() and getFileInfo(). readDocument() calls them.
 auto readSimply(QmToolkit& toolkit, QmFileInfo& info) {
     return [&](InputDocument& document, const std::string& password) {
         toolkit.getFileInfoSimpleSub(document.fromStart(), password, static_cast<int>(password.size()), info);

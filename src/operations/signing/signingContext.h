@@ -53,8 +53,8 @@ public:
     }
     [[nodiscard]] bool writeRevision(int number, std::ostream& output) const;
 
-    // --- signatureOutput.cpp. The functions write the document into `output`, and read it again there. The
-    // caller hands `output` out only after success.
+    // --- signatureOutput.cpp. These functions write the document into `output`. sign() also reads it from
+    // there. The caller hands the document out only after success.
 
     void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                bool isAnew = false);

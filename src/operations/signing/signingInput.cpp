@@ -106,7 +106,7 @@ void SigningContext::scanFields() {
         state_.hasUnreadableSignature |= !readContents.contains(contents);
     }
     // A document whose cross references were damaged may have lost its signatures. So the document counts as
-    // signed, unless it can't hold any signature.
+    // signed when it may hold signatures.
     state_.hasUnreadableSignature |= state_.document->isRebuilt() && !state_.isSigned &&
                                      PDF_Base::mayHoldSignatures(*state_.form->getDoc());
     state_.isSigned |= state_.hasUnreadableSignature;
