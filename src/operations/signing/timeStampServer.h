@@ -28,16 +28,16 @@ struct TimeStampKind {
     DIGSIGN_TIMESTAMP_TYPE type;
     bool needsAddress = false, needsAccount = false;
     bool isForJapanese = false;    // only Japanese users may choose it
-    std::size_t digestSize = 0;    // the size of the digest that it stamps; 0: it stamps the bytes themselves
-    const char* filter = nullptr;  // /Filter of signatures with such a time stamp; null: the usual one
+    std::size_t digestSize = 0;    // 0: the server stamps the bytes themselves, not their digest
+    const char* filter = nullptr;  // /Filter of signatures with such a time stamp; null: the usual filter
     std::shared_ptr<const PDF_Base::TimeStamp> (*connect)(const qm_TimeStamp& server);
 };
 
 // The description of a type; null for TIMESTAMP_NONE, and for a number that isn't known.
 QMPLEXACP_EXPORT const TimeStampKind* timeStampKind(int type);
 
-// The object that requests time stamps from the server. Null when the type of the server isn't known, or its
-// address is missing.
+// Returns the object that requests time stamps from the server. Returns null for TIMESTAMP_NONE, for an
+// unknown type, and for an RFC 3161 server without an address.
 std::shared_ptr<const PDF_Base::TimeStamp> connect(const qm_TimeStamp& server);
 
 }  // namespace QMPlexaCP

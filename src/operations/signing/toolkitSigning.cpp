@@ -35,7 +35,7 @@ void checkPath(const char* path) {
     }
 }
 
-// The work of the members that write the open document, as it is and signed.
+// The steps that writeDocument() needs: writeWith() writes the open document, and signWith() also signs it.
 auto writeWith(SigningContext& context, const QmFileInfo& settings, const QmCertInfos* recipients,
                std::string& warning) {
     warning.clear();

@@ -30,7 +30,8 @@ public:
     int getSec() const;
     int getOffset() const;
 
-    // "20240131093005+09'00'"; empty for the empty date. Buffers take at most size - 1 characters and a zero.
+    // Returns a text such as "20240131093005+09'00'", or an empty text for the empty date. A buffer gets at
+    // most `size` - 1 characters and a zero.
     std::string getDateString() const;
     std::u16string getDateStringW() const;
     char* getDateString(char* buffer, int size) const;

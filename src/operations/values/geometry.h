@@ -41,7 +41,8 @@ private:
     float y_ = 0;
 };
 
-// The corners left bottom (x1, y1) and right top (x2, y2), in whatever order the coordinates are.
+// A rectangle with the left bottom corner (x1, y1) and the right top corner (x2, y2). Nothing checks that x1
+// is less than x2, or y1 less than y2.
 class QMPLEXACP_EXPORT QmPDFRect {
 public:
     QmPDFRect();

@@ -61,7 +61,7 @@ void describeMark(CWaterMark& stamp, const qm_WaterMarkInfo& info) {
     }
 }
 
-// The source is a picture, or a PDF file with this password.
+// `source` holds the mark: a picture, or a PDF file that `sourcePassword` opens.
 void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istream& source,
            const std::string& sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
            const QmFileInfo& settings) {
@@ -89,8 +89,8 @@ SharedDocument openMarked(std::istream& input, const std::string& password) {
                         PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
 }
 
-// Throws when the document may not be marked. A user who may edit it may also mark it, but not remove its
-// protection.
+// Throws when the user may not mark the document. A user who may edit the document may also mark it, but not
+// change its protection.
 void checkRights(const SharedDocument& document, const QmFileInfo& settings) {
     QmFileInfo found;
     describe(document, found);

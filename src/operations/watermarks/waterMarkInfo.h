@@ -27,8 +27,8 @@ enum WATERMARK_PAGE_TYPE : std::int32_t {
     WATERMARK_EVEN_PAGES = 4,
     WATERMARK_LISTED_PAGES = 5,  // the pages of setOutputPageNo()
 };
-// The value only tells a picture from a PDF file: the format of a picture is recognised by its contents. A
-// number that isn't listed here stands for a PDF file.
+// The value only says whether the mark is a picture or a PDF file. The format of a picture is recognised by
+// its contents. A number that isn't listed here stands for a PDF file.
 enum WATERMARK_IMAGE_TYPE : std::int32_t {
     WATERMARK_PDF = 0,
     WATERMARK_RASTER = 1,
@@ -55,14 +55,15 @@ public:
     void setOutputPageType(WATERMARK_PAGE_TYPE type);
     void setNotInFirstPage(bool isLeftOut);
     void setNotInLastPage(bool isLeftOut);
-    // The pages to mark, as in "1,3-5"; "0" stands for all pages.
+    // The pages to mark, as in "1,3-5"; "0" stands for all pages. This list is only used with
+    // WATERMARK_LISTED_PAGES.
     void setOutputPageNo(const std::string& pages);
     void setOutputPageNo(const char* pages);
     void setOutputPageNoW(const std::u16string& pages);
     void setOutputPageNoW(const char16_t* pages);
 
-    // Margins and rectangle are the same four numbers: the later call wins. Margins count from the edges of
-    // the page as its reader sees it, the rectangle is in the page's own coordinates.
+    // Both functions set the same four numbers, so only the later call counts. Margins count from the edges
+    // of the page as its reader sees it. The rectangle is in the page's own coordinates.
     void setMargin(float left, float bottom, float right, float top);
     void setImageRect(const QmPDFRect& rectangle);
 

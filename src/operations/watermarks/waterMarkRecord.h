@@ -44,8 +44,8 @@ struct Mark {
     std::string password;
 };
 
-// Stamps a mark on a document. Opens the mark only when the document may be marked. Returns a warning,
-// usually empty.
+// Stamps a mark on a document. Returns a warning, which is usually empty. Throws when the document may not be
+// marked; the mark isn't opened then.
 [[nodiscard]] std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
                                         std::ostream& output, const QmWaterMarkInfo& info,
                                         const QmFileInfo& settings);

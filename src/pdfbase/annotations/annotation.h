@@ -24,8 +24,8 @@ struct PDFColor {
 // Typed access to one annotation of a page. Everything lives in the annotation's dictionary, which may
 // outlive this object; copies share it.
 //
-// Setters ignore a value that the entry cannot have. Getters leave their arguments alone when the entry is
-// missing or of another kind; most of them need the document to follow references.
+// Most setters ignore a value that the entry can't have. Most getters don't change their arguments when the
+// entry is missing or of another kind. Getters need the document to follow references.
 class PDFCORE_EXPORT PDFAnnotation {
 public:
     using AnnotsType = PdfCommon::AnnotsType;
@@ -37,7 +37,7 @@ public:
 
     explicit PDFAnnotation(PDFDocument* document);  // a new, empty annotation
     PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document);
-    // A copy doesn't take over the page's /Annots and the popup.
+    // Copies share the dictionary, but don't know the page's /Annots and the popup.
     PDFAnnotation(const PDFAnnotation& other);
     PDFAnnotation& operator=(const PDFAnnotation& other);
     virtual ~PDFAnnotation();
@@ -45,7 +45,7 @@ public:
     PDFDocument* getDoc() const { return document_; }
     PDFIndirect* getIndirect() const { return indirect_; }  // not owned; null until the page sets it
     void setIndirect(PDFIndirect* reference) { indirect_ = reference; }
-    // The page's /Annots, which a new popup joins.
+    // Sets the page's /Annots, to which setPopup() adds a new popup.
     void setAnnotArrary(const PDFSmartPtr<PDFObjectArray>& annotations) { pageArray_ = annotations; }
     PDFSmartPtr<PDFDictionary> getAnnotDictionary() const { return dictionary_; }
     int CheckPDFVersion() const;  // the version of the file to be written: 100 to 107; 0 when unknown
@@ -74,7 +74,7 @@ public:
     void setCA(float opacity);
     void getCA(float& opacity) const;
 
-    // Geometry. A short array fills the first arguments only.
+    // Places on the page. When the array in the file is too short, only the first arguments are set.
     void setRect(float left, float bottom, float right, float top);
     void getRect(float& left, float& bottom, float& right, float& top) const;
     void setL(float startX, float startY, float endX, float endY);
@@ -98,13 +98,13 @@ public:
     void setName(const char* name);  // with its slash
     const char* getName() const;     // null when there is none
 
-    // The default date stands for no date.
+    // The setters ignore the default date, and dates with a field outside of its range.
     void setMDate(const B_DateDic& date);
     void getMDate(B_DateDic& date) const;
     void setCreationDate(const B_DateDic& date);
     void getCreationDate(B_DateDic& date) const;
 
-    // Whole texts; an empty one removes the entry.
+    // Whole texts. An empty text removes the entry, and is returned when there is no entry.
     std::u16string getContents() const;
     void setContents(std::u16string_view text);
     std::u16string getT() const;
@@ -120,17 +120,19 @@ public:
     void setSubj(const char16_t* text, int count);
     void getSubj(char16_t* buffer, int size) const;
 
-    // An annotation that already has a popup keeps this popup. A new popup also enters the page's /Annots.
+    // An annotation that already has a popup keeps this popup. A new popup is also added to the page's
+    // /Annots. The getters set null when there is no popup.
     void setPopup(const PDFDictionary& popup);
     void getPopup(PDFDictionary*& popup) const;
     void getPopup(PDFIndirect*& popup) const;
     void setPopupParent(const PDFIndirect& annotation);  // only for a popup
     void setV(const PDFIndirect& signature);             // makes this a signature field
 
-    // The explicit destination of a link, or of its action. The array belongs to the document.
+    // Finds the explicit destination of a link, or of its action. The array is no copy: a change of the array
+    // changes the document.
     void getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const;
-    // Gives the object that the name of a destination stands for, or the dictionary that is given in place of
-    // a name.
+    // Finds the object that the name of a destination stands for. When the link has a dictionary in place of
+    // the name, finds this dictionary. Ignores explicit destinations.
     void getDest(PDFObject*& destination) const;
     // Like getDest(), but also puts the explicit destination in place of the name.
     void translateDest(PDFObject*& destination);

@@ -7,9 +7,9 @@
 
 namespace PDF_Base {
 
-// The names in a file specification, which links, bookmarks and attached files share. Callers use these names
-// in the narrow encoding, but a PDF file holds them as ASCII or UTF-16. Bytes in a file that aren't UTF-16
-// are handed out unchanged.
+// The names in a file specification. Links, bookmarks and attached files have such specifications. Callers
+// use these names in the narrow encoding, but a PDF file holds them as ASCII or UTF-16. Bytes in a file that
+// aren't UTF-16 are handed out unchanged.
 
 PDFCORE_EXPORT std::string narrowText(const PDFString& string);
 PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);

@@ -42,8 +42,7 @@ public:
     }
 
 private:
-    // Returns true when the destination is a page of the document, or when there is no destination that can
-    // be read.
+    // Returns true when the destination is a page of the document, and also when no destination is found.
     bool leadsToPage(PDFDictionary& holder) const {
         const PDFObjectArray* array = destinationArray(&document_, &holder);
         for (const char* const key : {"/D", "/Dest"}) {

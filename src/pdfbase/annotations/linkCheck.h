@@ -10,7 +10,8 @@ class PDFDocument;
 class PDFCORE_EXPORT PDFCheck {
 public:
     static void initPagesAnnotation(PDFDocument& document);
-    // Checks the document's own pages; call initPagesAnnotation() first. Always returns 0.
+    // Checks all pages except those that were added from other documents. Call initPagesAnnotation() first.
+    // Always returns 0.
     static int removeInvalidAnnotation_Link(PDFDocument& document);
 };
 

@@ -222,7 +222,7 @@ TargetEntry readTarget(PDFDictionary& item, PDFDocument& document) {
     if (!target.array) {
         target.namedDestination = textOf(value);
         PDFObjectArray* const found = destinationArray(&document, findNamedDestination(&document, value));
-        // The names of another file say nothing about our pages.
+        // When the target is in another file, the name stands for a destination there, not in this document.
         const bool isRemote = target.isAction && target.action.kind == PdfCommon::ACTION_GOTO_R;
         target.array = isRemote ? nullptr : found;
         target.isReadable = found || (isRemote && !target.namedDestination.empty());

@@ -14,7 +14,7 @@ class PDFDocImpl;
 
 // A destination as the file states it.
 struct CDest {
-    IndirectObj page;                // 0 0 when a page number stands in its place
+    IndirectObj page;                // 0 0 when the file has a page number instead
     PDFDocImpl* document = nullptr;  // the document that the page belongs to
     DestAnnot dest;
 };
@@ -25,7 +25,7 @@ struct TargetEntry {
     bool isAction = false;
     OLActionTD action;
     std::string namedDestination;
-    PDFSmartPtr<PDFObjectArray> array;  // the explicit destination, also the one behind a name; not a copy
+    PDFSmartPtr<PDFObjectArray> array;  // the explicit destination, also when the file only names it; no copy
     CDest destination;
     // The dictionary that has the destination, and the key of the destination there. Both are null when there
     // is no destination, or when it stands in an action that is an object of its own.
@@ -33,7 +33,7 @@ struct TargetEntry {
     const char* key = nullptr;
 };
 
-// How many parameters follow the kind's name in an array; -1 for DEST_NONE.
+// Returns how many parameters follow the kind's name in the array of a destination; -1 for DEST_NONE.
 PDFCORE_EXPORT int parameterCount(PdfCommon::DestKind kind);
 
 PDFCORE_EXPORT TargetEntry readTarget(PDFDictionary& item, PDFDocument& document);

@@ -21,8 +21,9 @@ PDFCORE_EXPORT unsigned flagsOnTurnedPage(PdfCommon::AnnotsType type, unsigned f
 // Whether the annotation stays upright or turns with its page. The active area of a link always turns.
 PDFCORE_EXPORT PageGeometry::Placement placementOf(PdfCommon::AnnotsType type, unsigned flags);
 
-// How the annotation's picture stands on the page: 0, 90, 180 or 270 degrees counterclockwise. A picture that
-// is turned by the rotation of its page is upright for the reader. Returns no value when there is no picture.
+// How the annotation's picture stands on the page: 0, 90, 180 or 270 degrees counterclockwise. The reader
+// sees the picture upright when this angle is the same as the rotation of the page. Returns no value when
+// there is no picture.
 PDFCORE_EXPORT std::optional<int> turnOfPicture(const PDFAnnotation& annotation);
 
 // Turns all pictures of the annotation counterclockwise, by a multiple of 90 degrees. The forms with the old
@@ -30,8 +31,8 @@ PDFCORE_EXPORT std::optional<int> turnOfPicture(const PDFAnnotation& annotation)
 PDFCORE_EXPORT void turnPictures(const PDFAnnotation& annotation, int degrees);
 
 // Adapts an annotation after its page was turned, so that the annotation stays beside the same words. A note
-// stays upright for the reader. Any other annotation that was upright is fixed to the page, and turns with
-// the page from now on.
+// stays upright for the reader. A stamp or an attached file that was upright is fixed to the page, and turns
+// with the page from now on.
 void turnWithPage(PDFAnnotation& annotation, const PageGeometry& before, const PageGeometry& after);
 
 }  // namespace PDF_Base

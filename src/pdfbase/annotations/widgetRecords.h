@@ -16,7 +16,7 @@ struct PDFCORE_EXPORT PL_RectangleTD {
     float x1 = 0, y1 = 0, x2 = 0, y2 = 0;  // any two opposite corners
 
     PL_RectangleTD() = default;
-    // Mind the order: the horizontal pair comes first.
+    // Both x coordinates come first, then both y coordinates.
     PL_RectangleTD(float firstX, float secondX, float firstY, float secondY)
         : x1(firstX), y1(firstY), x2(secondX), y2(secondY) {}
 
@@ -96,7 +96,7 @@ struct PDFCORE_EXPORT PL_LineTD {
     bool operator!=(const PL_LineTD& other) const;
 };
 
-// Which of a font's lines are in use.
+// Bits that say which of the lines `line1` to `line3` a font uses.
 enum PL_Font_Type : std::int32_t { FONT_LINE_1 = 0x10, FONT_LINE_2 = 4, FONT_LINE_3 = 8 };
 
 struct PDFCORE_EXPORT PL_uFontTD {
@@ -122,7 +122,7 @@ struct PDFCORE_EXPORT PL_uFontTD {
           line2(second),
           line3(third) {}
 
-    // Lines that are not in use don't count. operator< compares the two floats exactly.
+    // Lines that are not in use don't count. operator< compares `unused` and `size` exactly.
     bool operator<(const PL_uFontTD& other) const;
     bool operator!=(const PL_uFontTD& other) const;
 };

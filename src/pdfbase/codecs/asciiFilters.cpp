@@ -25,7 +25,7 @@ struct Group85 {
     int digits = 0;
 
     void add(std::uint32_t digit) {
-        value = value * 85 + digit;  // excess wraps around
+        value = value * 85 + digit;  // a value of more than 32 bits wraps around
         ++digits;
     }
     void writeTo(FilterOutput& output) {

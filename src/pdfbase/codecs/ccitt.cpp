@@ -65,7 +65,7 @@ public:
 private:
     bool goToRow() {
         // In aligned data, the 0 bits in front of a long white run can look like an end of line. Such data
-        // has real ends of lines between its rows only when it also begins with one.
+        // has real ends of lines between its rows only when it also begins with an end of line.
         if (aligned_ && !hasLineEnds_) {
             reader_.bits().alignToByte();
         }
@@ -115,7 +115,8 @@ int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput&
     for (; read < rows && source.next(); ++read) {
         output.append(rowBytes, white);
         fax::drawBlackRuns(source.row(), parameters.columns, blackBit, output.data() + read * rowBytes);
-        // The data may have more rows than were announced. When an end mark follows them, they are read, too.
+        // The data may have more rows than `rows` says. The additional rows are read, too, when an end mark
+        // follows them.
         if (read + 1 == rows && parameters.rows > 0) {
             rows += source.countToEndMark();
         }

@@ -12,7 +12,7 @@
 #include "pdfbase/object/stream.h"
 
 // Reading first lists the filters, then gives each its parameters. Decoding hands the output of one filter to
-// the next; the stream itself changes only when the last one has succeeded.
+// the next; the stream itself changes only when the last filter has succeeded.
 namespace PDF_Base {
 
 namespace {
@@ -25,18 +25,19 @@ bool isFlateOrLzw(FILTER_TYPE type) {
     return type == FILTER_FLATE || type == FILTER_LZW;
 }
 
-// Returns the names in /Filter. A value that is no name gives an empty text.
+// Returns the names in /Filter. When an element of an array is no name, the result has an empty text in its
+// place.
 std::vector<std::string> namesIn(PDFObject* filter) {
     const auto nameOf = [](PDFObject* value) {
-        constexpr std::size_t longest =
-            32;  // no filter has a longer name, and copies of a huge one cost memory
+        // No filter has a longer name, and copies of a huge name would cost memory.
+        constexpr std::size_t longest = 32;
         const auto* name = followed<PDFName>(value);
         return name == nullptr ? std::string()
                                : std::string(name->getName(), strnlen(name->getName(), longest));
     };
     PDFObject* value = followed(filter);
     if (filter != nullptr && value == nullptr) {
-        return {std::string()};  // a lost /Filter must not make encoded bytes count as plain ones
+        return {std::string()};  // the object of /Filter is missing, but the bytes are still encoded
     }
     std::vector<std::string> names;
     if (auto* array = objectAs<PDFObjectArray>(value)) {

@@ -19,8 +19,8 @@ class PDFStream;
 // fails anywhere, or names a filter that we can't undo, changes nothing.
 class PDFCORE_EXPORT PDFFilter {
 public:
-    // Adds the filters that /Filter and /DecodeParms name, with indices from 0 on. An index that is taken
-    // keeps its filter. References are followed.
+    // Adds the filters in /Filter with their parameters in /DecodeParms. The first filter gets the index 0.
+    // When the chain already has a filter with the same index, the old filter stays. References are followed.
     void read(PDFDictionary* parameters);
     void addFilter(unsigned index, FilterContTD filter) { filters_.emplace(index, filter); }
 
@@ -33,8 +33,8 @@ public:
     int decode(ByteView bytes, std::vector<std::uint8_t>& decoded,
                std::size_t limit = maximumFilterOutput) const;
 
-    // Encodes bytes so that decode() gives them back. Returns nothing when a filter can't encode (LZW, or any
-    // predictor), or when memory runs out.
+    // Encodes bytes for a stream with these filters. Returns nothing when a filter can't encode (LZW, JBIG2,
+    // or any predictor), or when encoding fails.
     std::optional<std::vector<std::uint8_t>> encode(ByteView bytes) const;
     // Encodes in place, for callers that keep a buffer of `length` + 128 bytes. Returns 2 and changes nothing
     // when the result is longer than that. `forward` applies the first filter first. New code uses encode().

@@ -133,7 +133,7 @@ int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& o
     if (result != FILTER_SUCCESS && !isText) {
         output.clear();
     }
-    // ASCII85 data that only lacks its end mark is complete enough to go on with.
+    // ASCII85 data often lacks only its end mark, so the predictor runs in spite of this error.
     const bool usable = result == FILTER_SUCCESS || result == FILTER_ASCII85_ERROR;
     if (!usable || output.size() == 0 || !isPredictor(parameters.predictor)) {
         return result;

@@ -7,14 +7,15 @@
 #include "pdfbase/codecs/memoryBlock.h"
 #include "pdfbase/export.h"
 
-// The filter engine takes the bytes of a stream through one filter. Both functions return a FILTER_RESULT,
-// throw nothing and keep no state between calls.
+// The filter engine decodes or encodes the bytes of a stream with one filter. Both functions return a
+// FILTER_RESULT, throw nothing and keep no state between calls.
 extern "C" {
 // Replaces the content of `output` by the decoded input. After a failure this content is not to be used.
 PDFCORE_EXPORT int FtCDecode(FtCMemBlockTD* input, FtCMemBlockTD* output,
                              const PDF_Base::FilterContTD* parameters);
-// `flag` 2 closes ASCII85 data with its end mark. Flate, RunLength and CCITT replace the content of `output`,
-// the others write from its position on. LZW and JBIG2 cannot be encoded and give 0 without any output.
+// `flag` 2 closes ASCII85 data with its end mark. Flate, RunLength and CCITT replace the content of `output`.
+// The other filters write at the position of `output`. For LZW and JBIG2 there is no encoder: the result is
+// 0, and nothing is written.
 PDFCORE_EXPORT int FtCEncode(FtCMemBlockTD* input, FtCMemBlockTD* output,
                              const PDF_Base::FilterContTD* parameters, int flag);
 }

@@ -44,7 +44,8 @@ public:
         requireRoom(count);
         bytes_.insert(bytes_.end(), count, byte);
     }
-    // Makes room for codecs that know how much will come. Memory is only used as it is filled.
+    // Reserves memory for `count` more bytes, for codecs that know the size of their output. The system
+    // provides this memory only when bytes are written there.
     void reserve(std::size_t count) {
         requireRoom(count);
         bytes_.reserve(bytes_.size() + count);
@@ -57,8 +58,8 @@ public:
         return data() + size() - count;
     }
 
-    // Throws when there is no room for `count` more bytes. Codecs that take memory before they write call
-    // this first.
+    // Throws when `count` more bytes would exceed the limit. Codecs that need memory of their own before they
+    // write call this function first.
     void requireRoom(std::size_t count) const {
         if (count > limit_ - bytes_.size()) {
             throw std::length_error("filter output exceeds its limit");

@@ -49,7 +49,8 @@ namespace PDF_Base {
 
 using ByteView = std::span<const std::uint8_t>;
 
-// The most that one filter may produce. A few kilobytes of Flate data can stand for terabytes.
+// The largest number of bytes that one filter may produce. Flate data can become a thousand times larger when
+// it is decoded.
 inline constexpr std::size_t maximumFilterOutput = std::size_t{1} << 30;
 
 // One filter with its parameters: fifteen 32-bit integers, whose order callers rely on, and the globals of

@@ -70,7 +70,8 @@ int FtCDctDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output) {
     const bool done = reading.calls.run([&] {
         jpeg_start_decompress(&info);
         while (info.output_scanline < info.output_height) {
-            JSAMPROW row = output.extend(rowBytes);  // made just before its use, to be in the cache
+            // Each row is added just before its use, so that it is still in the processor's cache.
+            JSAMPROW row = output.extend(rowBytes);
             jpeg_read_scanlines(&info, &row, 1);
         }
         jpeg_finish_decompress(&info);
@@ -95,7 +96,7 @@ int FtCDctEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
                      [&parameters](const auto& one) { return one.code == parameters.colorSpace; });
     const J_COLOR_SPACE colorSpace = found == std::end(colorSpaces) ? JCS_RGB : found->library;
 
-    // The library takes a larger buffer from malloc when this one is full.
+    // The library takes a larger buffer from malloc when `start` is full.
     std::array<std::uint8_t, 4096> start;
     std::uint8_t* data = start.data();
     unsigned long size = start.size();
@@ -123,7 +124,7 @@ int FtCDctEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
         jpeg_finish_compress(&info);
     });
     if (!done && info.dest != nullptr) {
-        info.dest->term_destination(&info);  // only this call tells which buffer is the current one
+        info.dest->term_destination(&info);  // sets `data` to the buffer that the library uses now
     }
     const std::unique_ptr<std::uint8_t, decltype(&std::free)> owned(data == start.data() ? nullptr : data,
                                                                     std::free);

@@ -154,8 +154,8 @@ Image readImage(ByteView data, bool isFile) {
     return image;
 }
 
-// The samples of the finest component along one axis. indexIn() finds the sample that another component has
-// at the same place.
+// The components of a picture may have different numbers of samples. This class describes, for one axis, the
+// component with the most samples. indexIn() finds the sample that another component has at the same place.
 struct Axis {
     std::uint64_t start = 0;  // the number of the first sample
     std::uint64_t step = 1;   // the distance of two samples on the reference grid
@@ -319,7 +319,7 @@ int FtCJpxEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
     settings.tcp_numlayers = 1;
     settings.cp_disto_alloc = 1;
     settings.tcp_rates[0] = rate == 1.0F ? 0.0F : 1 / rate;  // 0 is without loss
-    // The library refuses more resolutions than the shorter side can be halved.
+    // Each further resolution halves the picture. The library refuses to make a side shorter than one pixel.
     const auto shorterSide = static_cast<unsigned>(std::min(parameters.columns, parameters.rows));
     settings.numresolution = std::min(static_cast<int>(std::bit_width(shorterSide)), 6);
     settings.tcp_mct = colors == 3 && parameters.colorSpace == COLOR_SPACE_RGB ? 1 : 0;
@@ -339,7 +339,8 @@ int FtCJpxEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
             return FILTER_JPX_ERROR;
         }
     }
-    // The library can't name the colour spaces of print, so their numbers are put into the file here.
+    // The library can't write the numbers of CMYK and some other colour spaces, so the number is written
+    // here.
     const auto written = jpeg2000::readHeader(target.data);
     const std::uint32_t number = jpeg2000::jp2NumberOf(parameters.colorSpace);
     if (number != 0 && written && written->colorSpaceField != 0) {

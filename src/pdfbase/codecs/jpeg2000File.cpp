@@ -93,8 +93,9 @@ struct Size {
     std::uint64_t height = 0;
 };
 
-// A lower limit for the number of pieces in a tile, all resolutions together. `fields` stands at the start of
-// a coding style, which holds for all components or for one.
+// Returns a lower limit for the number of precincts in a tile, all resolutions together. `fields` stands at
+// the start of a coding style. `hasOwnSizes` says whether the coding style has sizes of precincts. Without
+// these sizes, the result is 0.
 std::uint64_t precinctsIn(Size tile, Fields fields, bool hasOwnSizes) {
     const std::uint64_t levels = fields.next(1);
     fields.next(4);

@@ -4,9 +4,9 @@
 #include <array>
 #include <bit>
 
-// Each code but the first after a clear code adds an entry to the table: the text of the code before it, and
-// the first byte of its own text. These bytes stand side by side in the output, so an entry only notes their
-// place there.
+// Each code stands for a text of one or more bytes. When a code is read, the table gets a new entry: the text
+// of the code before, and the first byte of the text of this code. The first code after a clear code adds no
+// entry. The bytes of an entry stand side by side in the output, so the entry only notes their place there.
 namespace PDF_Base {
 
 namespace {

@@ -6,8 +6,9 @@
 
 namespace PDF_Base {
 
-// The two ways in which LZW codes are packed into bytes. PDF begins a byte with its highest bit and usually
-// widens the codes one code earlier than it must; GIF begins with the lowest bit.
+// The two ways in which LZW codes are packed into bytes. PDF begins a byte with its highest bit, and GIF with
+// the lowest bit. The codes become longer while the table grows. In PDF files, this usually happens one code
+// earlier than necessary (`earlyChange`).
 struct LzwFormat {
     bool lowestBitFirst = false;
     bool earlyChange = true;
@@ -18,7 +19,8 @@ struct LzwFormat {
 };
 
 // Appends the decoded bytes and returns the number of input bytes that belong to the data. This is less than
-// the whole input when the end code, or a code that stands for nothing, comes earlier.
+// the whole input when the end code or an invalid code comes earlier. Returns 0 when `minimumCodeSize` is out
+// of its range.
 PDFCORE_EXPORT std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output);
 
 // The filter LZWDecode. Returns a FILTER_RESULT. When other bytes than line ends follow the data, returns the

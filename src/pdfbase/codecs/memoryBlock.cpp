@@ -12,8 +12,8 @@ namespace {
 
 constexpr std::int64_t largestBlock = std::numeric_limits<std::int32_t>::max();
 
-// Makes room for `count` bytes behind the position. Growing in large steps keeps decoders that append a few
-// bytes at a time from moving the block each time.
+// Makes room for `count` bytes behind the position. The block grows in large steps, so that it isn't moved
+// each time that a few bytes are appended. Returns false when the block can't grow.
 bool makeRoom(FtCMemBlockTD& block, std::int64_t count) {
     const std::int64_t end = block.position + count;
     if (count < 0 || end > largestBlock) {

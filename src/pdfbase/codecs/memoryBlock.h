@@ -4,8 +4,8 @@
 
 #include "pdfbase/export.h"
 
-// The byte block through which callers of the filter engine pass data. Callers also fill it by hand: its
-// storage comes from calloc or realloc, and a zeroed record is an empty block.
+// The byte block through which callers of the filter engine pass data. Callers may also set the fields
+// themselves: `data` must then come from malloc, calloc or realloc. A block whose fields are all 0 is empty.
 struct FtCMemBlockTD {
     std::int32_t capacity = 0;
     std::int32_t position = 0;

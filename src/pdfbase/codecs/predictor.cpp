@@ -5,7 +5,8 @@
 #include <cstring>
 
 // The layout of a row is worked out and checked against the data first, so that the row functions need no
-// checks of their own. PNG rows name their own filter in a byte in front; TIFF rows are all alike.
+// checks of their own. Each PNG row begins with a byte that names the filter of this row. TIFF rows have no
+// such byte.
 namespace PDF_Base {
 
 namespace {

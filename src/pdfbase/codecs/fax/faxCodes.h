@@ -38,7 +38,8 @@ inline constexpr Code endOfLine = {1, 12};
 
 namespace detail {
 
-// The codes of one colour, by the index of their run. Both colours share the codes of runs from 1792 on.
+// The codes for the runs of one colour, in the order of runOf(). Both colours share the codes of runs from
+// 1792 on.
 using Texts = std::array<std::string_view, runCodes>;
 inline constexpr Texts white = {
     "00110101",     "000111",       "0111",         "1000",         "1011",         "1100",
@@ -187,7 +188,8 @@ inline constexpr std::array<std::array<Code, runCodes>, 2> runCodesOf = {detail:
                                                                          detail::codesOf(detail::black)};
 inline constexpr std::array<Code, NO_MODE> modeCodes = detail::codesOf(detail::modes);
 
-// The code at the start of the next `Bits` bits; `length` is 0 when there is no such code.
+// lookupOf() makes a table for reading codes. The next `Bits` bits of the data are the index. The element
+// tells which code these bits begin with. `length` is 0 when they begin with no code.
 struct Found {
     std::uint8_t index = NO_MODE;
     std::uint8_t length = 0;

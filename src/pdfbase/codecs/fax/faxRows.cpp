@@ -119,7 +119,7 @@ RowResult RowReader::readRowByAbove() {
                 static_cast<std::int32_t>(std::clamp<std::int64_t>(place, std::max(position, 0), columns_));
             changeAt(position);
             black = !black;
-            // After a step to the left, an earlier change of the row above may be the next one again.
+            // After a step to the left, an earlier change of the row above may be the next change again.
             next = next > 0 ? next - 1 : next + 1;
         } else if (mode.index == PASS) {
             position = above(next + 1);

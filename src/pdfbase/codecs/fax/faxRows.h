@@ -17,7 +17,7 @@ enum class RowResult {
     CUT,      // the data ended within the row
 };
 
-// Reads rows from fax data, one at a time. CCITTFaxDecode and the MMR coding of JBIG2 share it.
+// Reads rows from fax data, one at a time. Both CCITTFaxDecode and the MMR coding of JBIG2 use this class.
 class RowReader {
 public:
     RowReader(ByteView data, std::int32_t columns) : bits_(data), columns_(columns) {}
@@ -27,7 +27,7 @@ public:
     const Changes& row() const { return row_; }
 
     // If an end of line comes next, passes over it and over the 0 bits in front of it. Returns whether there
-    // was one.
+    // was an end of line.
     bool passEndOfLine();
     // Passes over everything up to the next end of line, and over the end of line itself. When there is none,
     // passes over all data and returns false.

@@ -17,7 +17,7 @@ constexpr Operator operatorOf(int number) {
 }
 
 // Black and white dots: pages, regions, symbols and patterns. 1 is black. Copies share their dots, so write
-// only into a bitmap that has just been made. Unused bits at the end of a row are always 0.
+// only into a bitmap that has no copies. Unused bits at the end of a row are always 0.
 class Bitmap {
 public:
     Bitmap() = default;

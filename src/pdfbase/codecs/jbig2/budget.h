@@ -7,13 +7,13 @@
 
 namespace jbig2 {
 
-// The work and memory that one decoder may use, because a few bytes of JBIG2 can ask for hours of work and
-// all memory. A decoder may spend `limit` units of work, and hold `limit` / 4 bytes at the same time. One
+// Limits the work and memory of one decoder. Without a limit, a few bytes of JBIG2 could cost hours of work
+// and all memory. A decoder may spend `limit` units of work, and hold `limit` / 4 bytes at the same time. One
 // decoded pixel costs a unit, and so do eight copied pixels. Every loop whose count comes from the data
 // spends something.
 class Budget {
 public:
-    // The cost of a number, a symbol, one of its instances or a cell of a grid.
+    // The cost of one item, for example a number, a symbol or a cell of a grid.
     static constexpr std::uint64_t unitsOfItem = 64;
 
     explicit Budget(std::size_t limit) : unitsLeft_(limit), bytesLeft_(limit / 4) {}
@@ -28,7 +28,7 @@ public:
         requireItems(count);
         unitsLeft_ -= count * unitsOfItem;
     }
-    // Fails when the budget isn't enough for `count` items. Each item is paid later, when its turn comes.
+    // Throws when the budget isn't enough for `count` items. Spends nothing.
     void requireItems(std::uint64_t count) const { require(count <= unitsLeft_ / unitsOfItem); }
 
 private:
@@ -37,7 +37,7 @@ private:
     std::uint64_t bytesLeft_;
 };
 
-// Bytes that count as held until the end of this object.
+// Bytes that count as held as long as this object exists.
 class HeldBytes {
 public:
     HeldBytes(Budget& budget, std::uint64_t bytes) : budget_(budget) { add(bytes); }

@@ -6,7 +6,7 @@
 
 namespace jbig2 {
 
-// The data of one segment, read field by field. A missing field is a fault.
+// Reads the data of one segment field by field. Throws a JBIG2_RESULT when a field is missing.
 class DataView {
 public:
     explicit DataView(ByteView data) : data_(data) {}

@@ -11,8 +11,9 @@
 #include "pdfbase/export.h"
 
 extern "C" {
-// Decodes embedded data or a file. Returns 0 and gives the dots of the first page: rows of whole bytes, 1 for
-// black, in memory that the caller gives to free(). After any failure, returns 1 and stores nothing.
+// Decodes a JBIG2 file, or JBIG2 data from a PDF file. Returns 0 and gives the dots of the first page: rows
+// of whole bytes, 1 for black, in memory that the caller gives to free(). After any failure, returns 1 and
+// stores nothing.
 PDFCORE_EXPORT int FtCJbig2Decode(const std::uint8_t* data, std::int32_t size, std::uint8_t** outBuffer,
                                   std::uint32_t* outSize);
 }
@@ -26,7 +27,7 @@ struct Page {
     std::int64_t endOfStripes = 0;
 };
 
-// The pictures of JBIG2 data. `limit` bounds work and memory, see Budget.
+// Decodes the pages of JBIG2 data. `limit` is the limit for work and memory, see Budget.
 class PDFCORE_EXPORT Decoder {
 public:
     explicit Decoder(std::size_t limit) : budget_(limit) {}
@@ -34,7 +35,8 @@ public:
     // Decodes more data. Its segments may refer to segments of earlier calls: the segments of a page, for
     // example, refer to the global segments of the document. Returns a JBIG2_RESULT and throws nothing.
     int run(ByteView data);
-    // Appends the dots of the first page.
+    // Appends the dots of the first page. Returns a JBIG2_RESULT, which is JBIG2_BAD_DATA when there is no
+    // page.
     int takeFirstPage(PDF_Base::FilterOutput& output) const;
 
     const std::vector<Page>& pages() const { return pages_; }

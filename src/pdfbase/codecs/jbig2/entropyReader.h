@@ -27,7 +27,7 @@ public:
     Budget& budget() const { return budget_; }
 
     std::optional<std::int64_t> readOrEnd(Number& kind);
-    std::int64_t read(Number& kind);  // out-of-band is a fault
+    std::int64_t read(Number& kind);  // throws for the code "out-of-band"
 
     // Reads a refined symbol. In Huffman coding, its length comes first, and then its data in arithmetic
     // coding.
@@ -57,11 +57,13 @@ private:
 // The smallest number of bits that can number `count` things.
 int bitsFor(std::uint64_t count);
 
-// Hands out the tables that a segment refers to, each once.
+// Chooses the Huffman tables of a segment: standard tables, or custom tables that the segment refers to. Each
+// custom table is used once, in the order of the references.
 class TableChoice {
 public:
     explicit TableChoice(std::vector<SharedTable> custom) : custom_(std::move(custom)) {}
-    // `choice` is an index in `standard`; `customChoice` stands for the next custom table.
+    // `choice` is an index in `standard`, which has the numbers of standard tables. When `choice` is
+    // `customChoice`, returns the next custom table.
     SharedTable choose(unsigned choice, std::initializer_list<int> standard, unsigned customChoice = 3);
 
 private:

@@ -16,7 +16,7 @@ namespace {
 struct Template {
     int left;                          // pixels of the row itself, from bit 0 on
     int aboveFirst, aboveRight;        // the lowest bit of the row above, and how far right its pixel is
-    int twoAboveFirst, twoAboveRight;  // the same for the row above that
+    int twoAboveFirst, twoAboveRight;  // the same for the second row above
     int bits;
     std::uint32_t typicalRow;  // the context of the bit that marks rows as equal
     std::array<int, 4> adaptiveBits;
@@ -38,7 +38,7 @@ constexpr std::uint32_t bit(int place) {
 template <int Number>
 class Window {
 public:
-    // A row above that doesn't exist is null.
+    // `above` and `twoAbove` are null when there is no such row.
     Window(const std::uint8_t* above, const std::uint8_t* twoAbove, std::size_t stride)
         : above_(above), twoAbove_(twoAbove), stride_(stride) {
         load();
@@ -88,7 +88,7 @@ private:
     const std::uint8_t* twoAbove_;
     std::size_t stride_;
     std::size_t byte_ = 0;
-    std::uint32_t aboveDots_ = 0;  // the row above: its byte at byte_, and the next one
+    std::uint32_t aboveDots_ = 0;  // the row above: its byte at byte_, and the next byte
     std::uint32_t twoAboveDots_ = 0;
     std::uint32_t context_ = 0;
 };
@@ -147,7 +147,7 @@ void decodeRow(Bitmap& bitmap, std::int32_t y, const Exceptions& exceptions, Ari
         }
         return;
     }
-    ArithDecoder decoder = shared;  // a copy of its own can stay in registers
+    ArithDecoder decoder = shared;  // a local copy can stay in registers, which is faster
     for (std::int32_t x = 0; x < bitmap.width(); x += 8) {
         const int count = std::min(bitmap.width() - x, 8);
         unsigned dots = 0;

@@ -18,12 +18,12 @@ struct GenericParams {
     std::int64_t width = 0;
     std::int64_t height = 0;
     int contextTemplate = 0;           // 0 to 3
-    bool typicalRows = false;          // rows may be marked as equal to the one above
-    std::array<Offset, 4> adaptive{};  // template 0 uses all four, others the first
-    const Bitmap* skip = nullptr;      // pixels that are left out
+    bool typicalRows = false;          // rows may be marked as equal to the row above
+    std::array<Offset, 4> adaptive{};  // template 0 uses all four, the others only the first
+    const Bitmap* skip = nullptr;      // pixels that are black here have no code, and become white
 };
 
-// How many adaptive pixels a template has, and where most encoders leave them.
+// adaptivePixels() returns how many adaptive pixels a template has, and usualAdaptive() their usual places.
 constexpr int adaptivePixels(int contextTemplate) {
     return contextTemplate == 0 ? 4 : 1;
 }
