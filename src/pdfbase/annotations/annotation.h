@@ -134,7 +134,7 @@ public:
     // Finds the object that the name of a destination stands for. When the link has a dictionary in place of
     // the name, finds this dictionary. Ignores explicit destinations.
     void getDest(PDFObject*& destination) const;
-    // Like getDest(), but also puts the explicit destination in place of the name.
+    // Like getDest(), but also replaces the name in the annotation by the explicit destination.
     void translateDest(PDFObject*& destination);
 
 private:

@@ -6,7 +6,7 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// Removes links whose pages are gone. A save does this after PDFDocument::setCheckAnnotation(true).
+// Removes links to pages that are gone. A save does this after PDFDocument::setCheckAnnotation(true).
 class PDFCORE_EXPORT PDFCheck {
 public:
     static void initPagesAnnotation(PDFDocument& document);

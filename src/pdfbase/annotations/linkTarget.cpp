@@ -164,7 +164,7 @@ void writeAction(PDFDictionary& action, PDFDocument& document, const OLActionTD&
 }
 
 // Makes the array of a destination. Returns null when the record has no destination, or when its page doesn't
-// exist.
+// exist. `isRemote` means that the page belongs to another file; such a page isn't looked for.
 PDFSmartPtr<PDFObjectArray> newDestination(const DestAnnot& destination, bool isRemote,
                                            PDFDocument& document) {
     if (parameterCount(destination.kind) < 0 || destination.page < 1) {

@@ -5,8 +5,8 @@
 #include "pdfbase/object/reference.h"
 #include "pdfcommon/outlineRecords.h"
 
-// Links and bookmarks lead to the same things and state them with the same entries: /A for an action, /Dest
-// for a plain destination. Destinations are in the coordinates of their page.
+// Links and bookmarks have the same kinds of targets, in the same entries: /A for an action, /Dest for a
+// plain destination. Destinations are in the coordinates of their page.
 
 namespace PDF_Base {
 

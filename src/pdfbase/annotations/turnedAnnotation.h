@@ -5,8 +5,8 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/page/pageGeometry.h"
 
-// For the project's own sources. Annotations that the reader of a turned page sees upright. There are two
-// ways:
+// For the project's own sources. Some annotations are upright for the reader, even when their page is turned.
+// There are two ways to do this:
 // - The picture is turned against the page. Every viewer shows that.
 // - The flag "NoRotate" asks viewers to turn the annotation, around the upper left corner of its rectangle.
 //   Some viewers and most printers ignore this flag.

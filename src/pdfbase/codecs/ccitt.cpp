@@ -102,7 +102,7 @@ int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput&
     const std::size_t rowBytes = rowBytesOf(parameters);
     auto rows = static_cast<std::size_t>(std::max(parameters.rows, 0));
     if (rows == 0) {
-        // Reading the rows twice takes less time than an output that grows.
+        // The rows are read twice, first only to count them. This is faster than an output that has to grow.
         for (RowSource counter(input, parameters); counter.next();) {
             ++rows;
         }

@@ -26,7 +26,7 @@ constexpr struct {
                    {COLOR_SPACE_YCCK, JCS_YCCK}};
 
 // An estimate of the quality: with this quality, libjpeg would write the same first value into its first
-// table.
+// quantisation table.
 int qualityOf(const jpeg_decompress_struct& info) {
     const JQUANT_TBL* const table = info.quant_tbl_ptrs[0];
     if (table == nullptr) {

@@ -281,8 +281,9 @@ Image imageOf(ByteView input, const FtCParamTD& parameters) {
 }  // namespace
 
 int FtCJpxDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output) {
-    // The library first takes memory for all tiles and their pieces, so their numbers are checked here.
-    // Complete data has a header of 14 bytes for each tile, and at least a byte for each piece.
+    // The library first takes memory for all tiles and for their parts, the precincts. So the numbers of
+    // tiles and precincts are checked here. Complete data has a header of 14 bytes for each tile, and at
+    // least a byte for each precinct.
     constexpr std::size_t smallestTile = 14;
     const std::optional<jpeg2000::Header> header = jpeg2000::readHeader(input);
     if (!header || header->columns == 0 || header->components == 0 || header->components > 4 ||
@@ -339,8 +340,7 @@ int FtCJpxEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
             return FILTER_JPX_ERROR;
         }
     }
-    // The library can't write the numbers of CMYK and some other colour spaces, so the number is written
-    // here.
+    // The library can't write the numbers of CMYK and some other colour spaces, so this code does it.
     const auto written = jpeg2000::readHeader(target.data);
     const std::uint32_t number = jpeg2000::jp2NumberOf(parameters.colorSpace);
     if (number != 0 && written && written->colorSpaceField != 0) {

@@ -27,7 +27,7 @@ struct Page {
     std::int64_t endOfStripes = 0;
 };
 
-// Decodes the pages of JBIG2 data. `limit` is the limit for work and memory, see Budget.
+// Decodes the pages of JBIG2 data. `limit` restricts the work and memory, see Budget.
 class PDFCORE_EXPORT Decoder {
 public:
     explicit Decoder(std::size_t limit) : budget_(limit) {}
