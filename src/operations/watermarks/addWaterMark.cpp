@@ -61,7 +61,7 @@ void describeMark(CWaterMark& stamp, const qm_WaterMarkInfo& info) {
     }
 }
 
-// `source` holds the mark: a picture, or a PDF file that `sourcePassword` opens.
+// The source is a picture, or a PDF file with this password.
 void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istream& source,
            const std::string& sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
            const QmFileInfo& settings) {

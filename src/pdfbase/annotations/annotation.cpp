@@ -428,7 +428,7 @@ void PDFAnnotation::setV(const PDFIndirect& signature) {
 
 // --- destinations
 
-// Returns the value of `key`. When there is none, returns the value of `otherKey`.
+// The value of `key`, or that of `otherKey` when there is none.
 PDFObject* PDFAnnotation::firstOf(const char* key, const char* otherKey) const {
     PDFObject* const value = entry(dictionary_.get(), key, document_);
     return value ? value : entry(dictionary_.get(), otherKey, document_);

@@ -128,13 +128,12 @@ public:
     void setPopupParent(const PDFIndirect& annotation);  // only for a popup
     void setV(const PDFIndirect& signature);             // makes this a signature field
 
-    // Finds the explicit destination of a link, or of its action. The array is no copy: a change of the array
-    // changes the document.
+    // The explicit destination of a link, or of its action. The array belongs to the document.
     void getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const;
     // Finds the object that the name of a destination stands for. When the link has a dictionary in place of
     // the name, finds this dictionary. Ignores explicit destinations.
     void getDest(PDFObject*& destination) const;
-    // Like getDest(), but also replaces the name in the annotation by the explicit destination.
+    // Like getDest(), but also puts the explicit destination in place of the name.
     void translateDest(PDFObject*& destination);
 
 private:

@@ -17,7 +17,7 @@ int FtCFlateDecode(ByteView input, FilterOutput& output) {
     if (input.empty()) {
         return FILTER_SUCCESS;
     }
-    // The inflater gets no limit, because the output has a limit.
+    // The inflater gets no limit, because the output has one.
     Inflater inflater(Inflater::Format::ZLIB, std::numeric_limits<std::uint64_t>::max());
     inflater.give(input);
     for (ByteView piece = inflater.next(); !piece.empty(); piece = inflater.next()) {

@@ -281,9 +281,8 @@ Image imageOf(ByteView input, const FtCParamTD& parameters) {
 }  // namespace
 
 int FtCJpxDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output) {
-    // The library first takes memory for all tiles and for their parts, the precincts. So the numbers of
-    // tiles and precincts are checked here. Complete data has a header of 14 bytes for each tile, and at
-    // least a byte for each precinct.
+    // The library first takes memory for all tiles and their pieces, so their numbers are checked here.
+    // Complete data has a header of 14 bytes for each tile, and at least a byte for each piece.
     constexpr std::size_t smallestTile = 14;
     const std::optional<jpeg2000::Header> header = jpeg2000::readHeader(input);
     if (!header || header->columns == 0 || header->components == 0 || header->components > 4 ||

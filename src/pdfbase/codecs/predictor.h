@@ -5,8 +5,8 @@
 
 namespace PDF_Base {
 
-// Whether the number stands for a predictor: 2 (TIFF), or 10 to 15 (PNG). All other numbers mean that there
-// is no predictor.
+// Whether the number stands for a predictor: 2 (TIFF), or 10 to 15 (PNG). All other numbers mean that the
+// data wasn't predicted.
 constexpr bool isPredictor(int number) {
     return number == 2 || (number >= 10 && number <= 15);
 }

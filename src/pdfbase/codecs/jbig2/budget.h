@@ -37,7 +37,7 @@ private:
     std::uint64_t bytesLeft_;
 };
 
-// Bytes that count as held as long as this object exists.
+// Bytes that count as held until the end of this object.
 class HeldBytes {
 public:
     HeldBytes(Budget& budget, std::uint64_t bytes) : budget_(budget) { add(bytes); }

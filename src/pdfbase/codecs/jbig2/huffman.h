@@ -24,9 +24,8 @@ struct HuffmanLine {
     Kind kind = NORMAL;
 };
 
-// A table of Huffman codes. A line only says how long its prefix is. The constructor gives out the prefixes
-// in rising order, first to the lines with short prefixes. Lines whose prefixes have the same length keep
-// their order.
+// A table that gives each line its prefix. Shorter prefixes come first. Prefixes of the same length are in
+// the order of the lines.
 class PDFCORE_EXPORT HuffmanTable {
 public:
     explicit HuffmanTable(std::span<const HuffmanLine> lines);
