@@ -119,7 +119,7 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     if (isOwnInTree || isThisPageInDoc(&from, referenceOf(*page))) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
         const auto cloned = from.addObject(clone.get());
-        clone->remove("/StructParents");  // the structure tree names the first page
+        clone->remove("/StructParents");  // the structure tree describes only the original page
         CopiedFields& fields = merge.copiedFields[&from];
         const OwnAnnotations annotations =
             giveOwnAnnotations(*clone, *cloned, from, fields, referenceOf(*page));

@@ -19,8 +19,9 @@ public:
     AnnotationCopies(PDFDocImpl& document, CopiedFields& fields, int time)
         : document_(document), fields_(fields), time_(time) {}
 
-    // Copies an annotation; a signature becomes a picture. An annotation that the page holds directly is
-    // copied with the page. Returns false when the copy of the page doesn't need the annotation.
+    // Copies an annotation. A signature becomes a picture. An annotation that the page holds directly needs
+    // no copy here, because it is copied with the page. Returns false for a signature that has no picture:
+    // the copy of the page leaves this signature out.
     bool add(PDFSmartPtr<PDFObject>& annotation) {
         auto* const dictionary = followed<PDFDictionary>(annotation.get(), document_.owner);
         const auto* const reference = objectAs<PDFIndirect>(annotation.get());

@@ -26,7 +26,7 @@ Text numbered(Text name, int number) {
     return name;
 }
 
-// Adds the number in the encoding that the name has. The number 1 isn't shown.
+// Adds the number in the encoding that the name has. With the number 1, the name stays as it is.
 PDFSmartPtr<PDFString> numbered(const PDFString& name, int number) {
     return number == 1 ? makeObject<PDFString>(name.bytes())
            : name.isPDFUnicodeEncoding()

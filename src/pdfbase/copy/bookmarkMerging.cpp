@@ -18,8 +18,8 @@ struct Item {
     int shown = 0;  // the number of items that are visible below this one when it is open
 };
 
-// Returns which bookmarks are kept: 0 all, 1 those in use, 2 none. When the two documents have different
-// settings, the higher number counts.
+// Returns which bookmarks are kept: 0 for all, 1 for all except those whose page is missing, 2 for none. When
+// the two documents have different settings, the higher number counts.
 int treatType(PDFDocImpl& document, PDFDocImpl& source) {
     return std::max(document.outline.editor.getTreatType(), source.outline.editor.getTreatType());
 }

@@ -17,12 +17,12 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// The copies of form fields on pages that a document has more than once. When a field stands on two pages,
-// the second copies of both pages share the second copy of the field, their third copies share its third
-// copy, and so on.
+// The copies of form fields on pages that a document has more than once. When a field stands on two pages and
+// both pages are copied, the copies of the pages share one copy of the field. When both pages are copied
+// again, the new copies share another copy of the field.
 //
-// The class also remembers which fields the form lists, because there may be tens of thousands of fields, and
-// as many pages to copy.
+// The class also remembers which fields the form lists. Otherwise each copy of a page would have to read the
+// whole list, which may have tens of thousands of fields.
 class CopiedFields {
 public:
     struct Copy {
@@ -35,7 +35,7 @@ public:
     };
     Copy& copyOf(PDFDictionary& original, int time) { return copies_[{&original, time}]; }
 
-    // Finds out what was added to the form since the last call.
+    // Reads the fields that were added to the form since the last call. Call this function before isListed().
     void readForm(PDFDocImpl& document);
     bool isListed(const IndirectObj& field) const { return listed_.contains(field); }
     // Gives the copy of a listed field a name of its own, and remembers the copy as listed.

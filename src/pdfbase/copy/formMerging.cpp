@@ -45,7 +45,7 @@ const PDFIndirect* sharedKids(PDFDictionary* field) {
     return field ? objectAs<PDFIndirect>(field->getValueOf("/Kids")) : nullptr;
 }
 
-// Changes that the copies of one document's fields get.
+// Changes to the fields of one source. Only the copies of these fields get the changes.
 class FieldChanges {
 public:
     explicit FieldChanges(PDFDocImpl& document) : document_(document) {}
@@ -174,7 +174,8 @@ std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source
         return parts;
     };
     std::set<IndirectObj> taken;
-    std::set<IndirectObj> lists;  // of annotations, which thousands of pages may share
+    // The arrays of annotations that were read. Thousands of pages may share the same array.
+    std::set<IndirectObj> lists;
     for (const auto& page : document.pages.pageList) {
         const auto* const shared = page->getOwner() == source.owner
                                        ? objectAs<PDFIndirect>(page->getObject("/Annots", false))
@@ -224,7 +225,8 @@ PDFDictionary* fontsOf(PDFDocImpl& document) {
     return entry<PDFDictionary>(resources, "/Font", document.owner);
 }
 
-// Calls `visit` with the place and length of each name in the description of a field's text.
+// Calls `visit` with the place and length of each name in `style`. This is the value of /DA, which names the
+// font of a field's text.
 template <class Visitor>
 void forEachName(std::string_view style, Visitor visit) {
     for (std::size_t at = 0; (at = style.find('/', at)) != std::string_view::npos;) {
@@ -268,8 +270,8 @@ public:
     }
 
 private:
-    // Standard fonts, which the file doesn't contain, are identified by their names. Each other font counts
-    // as different.
+    // Standard fonts, which the file doesn't contain, are identified by their names. All other fonts count as
+    // different, even when they have the same name.
     std::string identityOf(PDFObject* font, PDFDocImpl& document) {
         auto* const dictionary = followed<PDFDictionary>(font, document.owner);
         const auto name = nameOf(dictionary, "/BaseFont", document.owner);
@@ -399,8 +401,8 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
         for (const auto& [part, style] : styles) {
             if (const std::string other = renamed(style, newNames); other != style) {
                 changes.put(part, "/DA", new PDFString(std::string_view(other)));
-                changes.put(part, "/DR",
-                            nullptr);  // some fields repeat the fonts of the form, by the old names
+                // Some fields repeat the fonts of the form under their old names.
+                changes.put(part, "/DR", nullptr);
             }
         }
         changes.handTo(copier);
@@ -426,7 +428,6 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
         if (!form) {
             continue;
         }
-        // The form's settings hold for all fields that have none of their own.
         PDFDictionary* const sourceForm = formOf(*source);
         const auto* const needsLook = entry<PDFBoolean>(sourceForm, "/NeedAppearances", source->owner);
         if (needsLook && needsLook->getValue()) {

@@ -24,7 +24,7 @@ std::set<IndirectObj> referencesIn(PDFDictionary* holder, const char* key, PDFDo
     return references;
 }
 
-// The layers of one source that came along.
+// The layers of one source that were copied with its pages or objects.
 class Layers {
 public:
     // `known` holds the numbers of the layers that the output has already: sources that hold the same file
@@ -67,7 +67,7 @@ public:
     }
 
 private:
-    // Returns a copy that names only layers that came along; null when nothing is left.
+    // Returns a copy of the value that names only copied layers; null when nothing is left.
     PDFSmartPtr<PDFObject> taken(PDFObject* value, int depth) {
         constexpr int deepest = 30;
         if (const auto* const reference = objectAs<PDFIndirect>(value)) {
@@ -110,7 +110,8 @@ private:
     PDFDocImpl& source_;
     PDFDictionary* defaults_;
     std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;
-    std::set<IndirectObj> inlined_;  // each object once, so that a circle ends
+    // The references that taken() has followed. It follows each reference only once, so that a circle ends.
+    std::set<IndirectObj> inlined_;
 };
 
 // A description that is equal for documents with the same output intents; empty when a document has none.

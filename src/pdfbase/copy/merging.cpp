@@ -1,5 +1,5 @@
-// The new pages are put into the page tree as planned changes. A new page in front of one of the document's
-// own pages goes into the same node as that page. A new page at the end goes into the root.
+// Pages of other documents are put into the page tree as planned changes. Such a page goes into the same node
+// as the next page that the document itself has. When no such page follows, the page goes into the root.
 
 #include "pdfbase/copy/merging.h"
 
@@ -39,9 +39,9 @@ void countPage(PDFDictionary* node, PlannedChanges& changes) {
     }
 }
 
-// Pages of other documents that follow each other, and the own page behind them.
+// Pages of other documents that follow each other, and the page of the document itself behind them.
 struct Row {
-    PDFPage* behind;  // null when they stand at the end
+    PDFPage* behind;  // null when no such page follows
     std::vector<PDFPage*> pages;
 };
 

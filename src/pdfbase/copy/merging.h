@@ -49,7 +49,7 @@ using SourceList = std::vector<PDFDocImpl*>;  // in the order of their first pag
 bool hasOutlineToMerge(PDFDocImpl& document, PDFDocImpl& source);
 void mergeOutlines(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier,
                    PlannedChanges& changes);
-using SourceFontNames = std::map<std::string, std::string>;  // new names of a form's fonts, by the old ones
+using SourceFontNames = std::map<std::string, std::string>;  // new names of a form's fonts, by the old names
 // Plans the changes that the fields of the sources need, before the pages are copied with these fields. With
 // `rename`, fields that have the same name get different names.
 std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
@@ -60,7 +60,7 @@ struct Attachments {
         PDFDocImpl* source;
         PDFSmartPtr<PDFObject> value;
     };
-    std::map<std::string, File> named;  // in the order of a name tree; empty when nothing comes along
+    std::map<std::string, File> named;  // by their names; empty when the sources have no such files
     std::vector<File> associated;       // the files in /AF of the sources' catalogs
 };
 Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);

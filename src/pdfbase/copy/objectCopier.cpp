@@ -35,8 +35,8 @@ bool isTableOfNames(std::string_view key) {
     return key == "/Resources" || key == "/CharProcs" || key == "/ColorSpace";
 }
 
-// A dictionary that holds nothing but other objects counts as such a table, too: a list of fonts, or the
-// pictures of an annotation.
+// A dictionary whose values are all references, dictionaries or arrays counts as such a table, too. Examples
+// are a list of fonts, and the pictures of an annotation.
 bool isTableOfNames(const PDFDictionary& dictionary) {
     return std::all_of(dictionary.entries().begin(), dictionary.entries().end(), [](const auto& entry) {
         PDFObject* const value = entry.second.get();
@@ -45,8 +45,9 @@ bool isTableOfNames(const PDFDictionary& dictionary) {
     });
 }
 
-// The key under which a dictionary gives only the name of a destination, and the destination itself. Copies
-// need the destination, because the table of names isn't copied.
+// Looks for an entry that holds only the name of a destination. Returns the key of this entry and the
+// destination itself; null for both when there is no such entry. Copies need the destination itself, because
+// the table of names isn't copied.
 std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictionary, PDFDocImpl& source) {
     const auto* const action = objectAs<PDFName>(dictionary.getValueOf("/S"));
     for (const char* key : {"/Dest", "/D"}) {
@@ -63,7 +64,8 @@ std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictiona
     return {};
 }
 
-// Visits the dictionaries that an object holds directly, itself included.
+// Visits all dictionaries in an object, and the object itself when it is a dictionary. References aren't
+// followed.
 template <class Visitor>
 void forEachDictionary(PDFObject* object, Visitor visit) {
     std::vector<PDFObject*> open = {object};
@@ -204,14 +206,14 @@ void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, 
     if (!object || (reach == PAGE && isPageTreePart(object.get()))) {
         return;
     }
-    // An object is copied once, even when thousands of others are only references to it.
+    // An object is copied once, even when thousands of other objects are only references to it.
     const auto [first, isNew] = firstKeys_.try_emplace(object.get(), key);
     if (!isNew && !target_.merge.putCopyMap.contains(key)) {
         numbers_.emplace(key, numbers_.at(first->second));
         return;
     }
-    // Only objects of the file are shared: those that were added to the two documents later may have equal
-    // numbers, too.
+    // Only objects from the file are shared. Objects that were added to the two documents later may differ,
+    // though they have the same number.
     const bool isShared = from.inResources && source.source.xrefEntries.contains(key.reference);
     PDFDocImpl* const equal = isShared ? equalDocument(source) : nullptr;
     if (!equal) {

@@ -12,10 +12,10 @@ namespace PDF_Base {
 class PDFDocImpl;
 struct SavePlan;
 
-// Takes objects of other documents, with all that they need, into the file that is being written. Everything
-// is added before anything is written, so that the writer knows of each reference, in the copies and in the
-// document's own objects, whether it leads to an object. The other documents are only read. One copier serves
-// one save; the numbers of the copies stay with the document, so that every save uses the same numbers.
+// Takes objects of other documents, with all that they need, into the file that is being written. The other
+// documents are only read. All objects must be added before the first object is written, because the writer
+// leaves out references that lead to no object. Each save has a copier of its own. The document remembers the
+// numbers of the copies, so every save uses the same numbers.
 class ObjectCopier : public ReferenceNumbers {
 public:
     // How much is copied with an object. PAGE leaves out other parts of page trees. SINGLE_OBJECT leaves out
@@ -69,8 +69,8 @@ private:
 
     PDFDocImpl& target_;
     const SavePlan& plan_;
-    PDFDocImpl* current_;                  // the document of references that name none
-    std::map<CopyKey, unsigned> numbers_;  // the numbers of everything in `copies_`
+    PDFDocImpl* current_;                  // for references that don't name their document
+    std::map<CopyKey, unsigned> numbers_;  // the numbers of the copies, by the originals
     std::map<const PDFObject*, CopyKey> firstKeys_;
     std::vector<Copy> copies_;
     std::map<unsigned, std::size_t> places_;  // the places in `copies_`, by number

@@ -124,7 +124,7 @@ PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject
 
     PDFDocument& owner = *page.getOwner();
     PDFObject* const value = page.getPageDic()->getValueOf("/Annots");
-    const auto* const shared = objectAs<PDFIndirect>(value);  // maybe the list of thousands of pages
+    const auto* const shared = objectAs<PDFIndirect>(value);  // thousands of pages may share this list
     const auto* const annotations = followed<PDFObjectArray>(value, &owner);
     if (!annotations || (shared && !signatures.enterList(shared->getReference()))) {
         return copy;

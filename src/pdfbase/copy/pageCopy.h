@@ -24,14 +24,14 @@ struct OwnAnnotations {
     std::vector<PDFSmartPtr<PDFIndirect>> fields;  // the fields among `objects` that the form must list
 };
 // Copies the annotations of a page that a document gets once more, so that a change of a note on one of the
-// pages doesn't change the other page. `copy` is the dictionary of the new page and `reference` names it;
-// `original` names the first page.
+// pages doesn't change the other page. `copy` is the dictionary of the new page, and `reference` leads to
+// this dictionary. `original` is the reference to the page that was copied.
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
                                   CopiedFields& fields, const IndirectObj& original);
 
-// Returns the dictionary of a page for another document. The copy has everything that the page inherits,
-// stands below `parent`, and has pictures in the place of signatures. When the target checks its links, links
-// to pages that it lacks are left out.
+// Returns a copy of the page's dictionary for another document; null when the page has no dictionary. The
+// copy has everything that the page inherits, stands below `parent`, and has pictures in the place of
+// signatures. When the target checks its links, links to pages that it lacks are left out.
 PDFSmartPtr<PDFDictionary> copyPage(PDFPage& page, PDFDocImpl& target, PDFObject* parent,
                                     SignatureWidgets& signatures, ObjectCopier& copier);
 

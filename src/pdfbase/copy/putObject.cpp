@@ -1,5 +1,5 @@
-// An object of another document gets a number in this one at once, and its new container gets a reference to
-// it. The other objects that it needs are found when the document is saved.
+// An object of another document gets its number in this document at once, and its new container gets a
+// reference to it. The other objects that it needs are found when the document is saved.
 
 #include <algorithm>
 

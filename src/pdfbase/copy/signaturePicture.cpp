@@ -21,7 +21,7 @@ void SignatureWidgets::readForm(PDFDocImpl& document) {
 void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field) {
     struct Part {
         IndirectObj reference;
-        bool isSigned;  // the field itself or one above it
+        bool isSigned;  // whether a field above is signed
     };
     std::vector<Part> open = {{field, false}};
     while (!open.empty()) {

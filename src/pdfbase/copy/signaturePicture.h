@@ -18,14 +18,14 @@ class PDFDocument;
 class SignatureWidgets {
 public:
     void readForm(PDFDocImpl& document);
-    void readField(PDFDocImpl& document, const IndirectObj& field);  // and all below it
+    void readField(PDFDocImpl& document, const IndirectObj& field);  // reads the fields below it, too
 
-    // Whether an annotation shows a signature. `annotation` is given as it stands in the page; its field may
-    // be missing in the form.
+    // Whether an annotation shows a signature. `annotation` is the annotation itself or a reference to it, as
+    // in the list of the page. The form needn't list the field of the annotation.
     bool contains(PDFObject* annotation, PDFDocument& document) const;
 
     // Like pictureOfSignature(), but makes the picture only once for each annotation, because thousands of
-    // pages may name the same one.
+    // pages may show the same annotation.
     PDFSmartPtr<PDFDictionary> pictureOf(PDFDictionary& annotation, PDFDocument& document);
 
     // Remembers a list of annotations. Returns true when the list is new.
@@ -42,9 +42,9 @@ private:
     std::map<const PDFDictionary*, Picture> pictures_;
 };
 
-// The picture of a signature as a stamp, for a copy of its page in another file, where the signature isn't
-// valid. It doesn't become an unsigned field, because some readers draw a sign of their own over such fields.
-// Returns null when there is nothing to see.
+// Returns a stamp that looks like the signature; null when the signature can't be seen. A copy of the page
+// gets this stamp, because the signature isn't valid there. An unsigned field with the same look wouldn't do:
+// some readers draw a sign of their own over such fields.
 PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocument& document);
 
 }  // namespace PDF_Base

@@ -1,5 +1,5 @@
-// Articles consist of parts that stand on pages. Parts on pages that the file doesn't have are left out, and
-// the others are linked anew.
+// Articles consist of parts that stand on pages. Parts on pages that the file doesn't have are left out. The
+// remaining parts are linked with each other.
 
 #include <algorithm>
 

@@ -11,12 +11,13 @@ struct RefinementParams {
     Bitmap reference;
     std::int64_t shiftX = 0;  // the place of the reference in the new bitmap
     std::int64_t shiftY = 0;
-    bool typicalRows = false;  // pixels in the midst of equal ones may be left out
+    // The data may leave out pixels where the reference has the same colour all around.
+    bool typicalRows = false;
     // The adaptive pixels of template 0: one in the new bitmap, one in the reference.
     std::array<Offset, 2> adaptive{{{-1, -1}, {-1, -1}}};
 };
 
-// A bitmap coded by its differences to another one.
+// A bitmap that is coded by its differences to another bitmap, the reference.
 class RefinementRegion {
 public:
     static Contexts newContexts(int contextTemplate, Budget& budget);

@@ -2,7 +2,8 @@
 
 namespace jbig2 {
 
-// Thrown where a fault is found; the decoder returns it as a number.
+// The results of the decoder. Code that finds a fault throws one of these values, and the decoder returns the
+// value as a number.
 enum JBIG2_RESULT : int {
     JBIG2_SUCCESS = 0,
     JBIG2_NOT_JBIG2 = 1,  // no file identifier where a file is expected

@@ -61,7 +61,7 @@ SegmentHeader SegmentReader::readHeader() {
     for (; count > 0; --count) {
         header.references.push_back(data_.next(width));
     }
-    // The page's number isn't needed: a region belongs to the last page that began.
+    // The page's number isn't needed: a region belongs to the page that began last.
     data_.skip((flags & 0x40) != 0 ? 4 : 1);
     header.length = data_.next(4);
     return header;

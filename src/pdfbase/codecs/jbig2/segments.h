@@ -6,10 +6,11 @@
 
 namespace jbig2 {
 
-// The types that the decoder understands. Segments of other types are passed over.
+// The types that the decoder understands. Segments of other types are passed over. A region with one of these
+// types is kept for later segments. A region whose type is higher by 2 or 3 is drawn at once.
 enum SegmentType : int {
     SYMBOL_DICTIONARY = 0,
-    TEXT_REGION = 4,  // a region that is kept; with 2 or 3 added, it is drawn at once
+    TEXT_REGION = 4,
     PATTERN_DICTIONARY = 16,
     HALFTONE_REGION = 20,
     GENERIC_REGION = 36,
@@ -52,8 +53,8 @@ struct RegionInfo {
 // Whether data begins with the identifier of JBIG2 files.
 bool isFile(ByteView data);
 
-// The segments of a file, or of data as it is embedded in other files, one after the other. All views are
-// into `data`.
+// Reads the segments of a file, or of data as it is embedded in other files. The segments hold no copies of
+// `data`, so `data` must stay in memory while they are used.
 class SegmentReader {
 public:
     explicit SegmentReader(ByteView data);

@@ -39,7 +39,8 @@ SharedTable readSymbolCodes(HuffmanReader& reader, std::size_t symbols, Budget& 
     return std::make_shared<const HuffmanTable>(lines);
 }
 
-// Symbols are placed along S, strips follow each other along T.
+// Draws symbols at their places. The symbols of a strip follow each other along the axis S, and the strips
+// follow each other along the axis T. S is x and T is y; in a transposed region, S is y and T is x.
 class Placement {
 public:
     explicit Placement(const TextRegionParams& parameters) : parameters_(parameters) {

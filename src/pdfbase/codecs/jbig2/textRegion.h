@@ -23,8 +23,8 @@ struct TextRegionParams {
     int spacing = 0;  // added to each distance
 };
 
-// What the coders learn while they read text. When the symbols of a dictionary are made of other symbols, the
-// dictionary uses one such object for all of them.
+// The coders for the numbers in text. They learn while they read. A dictionary whose symbols are made of
+// other symbols uses the same coders for all its symbols.
 struct TextRegionCoders {
     explicit TextRegionCoders(SymbolIds symbolIds) : ids(std::move(symbolIds)) {}
 
@@ -34,7 +34,7 @@ struct TextRegionCoders {
     Contexts refinement;
 };
 
-// A bitmap of symbols, set strip by strip.
+// A bitmap on which symbols are drawn, strip by strip.
 class TextRegion {
 public:
     static Bitmap decode(const TextRegionParams& parameters, std::span<const Bitmap> symbols,
