@@ -1,5 +1,5 @@
 // Documents for archives (PDF/A) say in their XMP metadata what they are, and repeat there what /Info tells.
-// A new date goes into the text of the XML, so that all the rest keeps its bytes.
+// A new date is put straight into the text of the XML, so the rest of the text stays as it is.
 
 #include "pdfbase/document/archiveMetadata.h"
 
@@ -84,9 +84,10 @@ Metadata metadataIn(std::string_view text) {
     return metadata;
 }
 
-// Puts the date into the text: in place of the present one, or beside other properties of the same schema, or
-// in a description of its own. Returns false, with nothing changed, when the text is built in an unusual way,
-// for example with a comment that could be taken for a date.
+// Puts the date into the text. The new date replaces the present date. When there is no date yet, the new
+// date is put beside other properties of the same schema, or into a new description. Returns false and
+// changes nothing when the text is built in an unusual way, for example with a comment that looks like the
+// date.
 bool putModifyDate(std::string& text, const std::string& date) {
     const std::string name = "ModifyDate";
     const Metadata metadata = metadataIn(text);

@@ -1,4 +1,4 @@
-// A catalog lists its threads, a thread names its first bead, and from there each bead names the next one.
+// The catalog lists the threads. Each thread names its first bead, and each bead names the next bead.
 
 #include "pdfbase/document/articleThreads.h"
 

@@ -17,12 +17,12 @@ class PDFDocument;
 // for a dictionary that the output leaves out.
 using ChangedDictionaries = std::map<IndirectObj, PDFSmartPtr<PDFDictionary>>;
 
-// A rectangle on a page that belongs to an article.
+// A part of an article: a rectangle on a page.
 class PDFThreadBead {
 public:
     PDFThreadBead(const PDFIndirect& reference, PDFDocument* document);
 
-    // Returns false when the bead lacks a neighbour, its page or its rectangle.
+    // Returns false when the bead doesn't exist, or lacks a neighbour, its page or its rectangle.
     bool read();
 
     const PDFSmartPtr<PDFDictionary>& dictionary() const { return beadDict_; }

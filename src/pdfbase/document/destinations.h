@@ -10,7 +10,7 @@ class PDFDocument;
 // catalog's /Dests. Returns null for an unknown name, and for other objects.
 PDFObject* findNamedDestination(PDFDocument* document, PDFObject* name);
 
-// The array of a destination: the value itself, or /D or /Dest of a dictionary.
+// The array of a destination: the value itself, or /D or /Dest of a dictionary; null when there is no array.
 PDFObjectArray* destinationArray(PDFDocument* document, PDFObject* value);
 
 }  // namespace PDF_Base

@@ -32,17 +32,17 @@ enum B_LoadResult : std::int32_t {
     LOAD_NO_PDF = 1000,                // no usable header or cross references
     LOAD_NOT_READABLE = 1005,          // the stream or file cannot be read
     LOAD_UNSUPPORTED_SECURITY = 2000,  // a security handler or cipher that we don't know
-    LOAD_NO_MATCHING_KEY = 2999,       // meant for other certificates
+    LOAD_NO_MATCHING_KEY = 2999,       // encrypted for other certificates
     LOAD_WRONG_PASSWORD = 3000,
-    LOAD_SOURCE_FAILED = -1,  // inside the libraries; load() throws a B_PlexaErr for it
+    LOAD_SOURCE_FAILED = -1,  // used only inside the libraries: load() throws a B_PlexaErr instead
 };
 
 // Thrown by load() when the source fails while its cross references are looked for.
 enum B_PlexaErr : std::int32_t { PLEXA_SOURCE_FAILED = 1 };
 
-// The steps of a load, all of which are taken by default. What a step would read can also be reached through
-// the objects, but merging needs the step: without names and outlines of the source, the result lacks its
-// bookmarks, and links by name lead nowhere.
+// The options for loading a document. By default, all of them are set. Merging needs LOAD_NAMES_AND_OUTLINES
+// for each source. Without this option, the result lacks the bookmarks of the source, and links to named
+// destinations lead nowhere.
 enum LoadOption : int {
     LOAD_PAGES_FOR_OPEN_ACTION = 1,
     LOAD_NAMES_AND_OUTLINES = 2,
@@ -53,8 +53,8 @@ enum LoadOption : int {
 enum APLangType : std::int32_t { APPEARANCE_JAPANESE = 0, APPEARANCE_ENGLISH = 1 };
 
 // A PDF document: read from a stream or file, or new. Its objects are read when first asked for, so a
-// caller's stream must stay open and unchanged as long as the document lives. Whatever the document hands out
-// as a plain pointer belongs to it, and ends with it or with the next load().
+// caller's stream must stay open and unchanged as long as the document lives. Plain pointers that a function
+// returns belong to the document. They are valid until the document is loaded again or destroyed.
 class PDFCORE_EXPORT PDFDocument {
 public:
     PDFDocument();
@@ -62,12 +62,12 @@ public:
     PDFDocument(const PDFDocument&) = delete;
     PDFDocument& operator=(const PDFDocument&) = delete;
 
-    // --- loading. A second load starts afresh, settings included. A load is strict, and refuses some
-    // documents that other readers show: OpenedDocument (pdfbase/document/openedDocument.h) opens those as
-    // well.
+    // --- loading. A second load() discards the first document and all settings. load() refuses some
+    // documents that other readers show. OpenedDocument (pdfbase/document/openedDocument.h) opens such
+    // documents, too.
 
     void setLoadOption(const int& option);
-    // Reads only what a quick look needs: page count and open action.
+    // Makes load() read only what a quick look needs: page count and open action.
     void setScreenShowLoad(const bool& quick);
     // Also loads documents whose header names a later version than 1.7. Without this call, such documents are
     // refused. Objects that only later versions have stay as they are.
@@ -86,10 +86,11 @@ public:
     // The object that the reference names; null when it cannot be loaded. `decrypt` false gives the strings
     // and streams of an encrypted source as they are stored.
     PDFObject* parseIndirectObj(PDFIndirect* reference, bool decrypt = true);
-    // Makes the object an indirect one under the next free number.
+    // Gives the object the next free number. Returns the reference to the object.
     PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
-    // Place an object of another document into an array, dictionary or stream of this one, with all that it
-    // needs. Each save copies the object from there, so the other document must stay open, as for addPage().
+    // Put an object of another document into an array, dictionary or stream of this document, with all that
+    // the object needs. Each save copies the object from the other document, which must stay open, as for
+    // addPage(). Return false when the object can't be put there.
     bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFIndirect* value);
     bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFObject* value);
 
@@ -108,7 +109,8 @@ public:
     bool getPageSize(float& width, float& height, int number);
     // Appends a page, normally of another document. Each save copies the page from there: the other document
     // and its source must stay open until this document is saved for the last time. A page that this document
-    // has already is added as a page of its own. Only a whole save can write pages of other documents.
+    // has already is copied, and the copy gets annotations of its own. An incremental save can't write pages
+    // of other documents.
     bool addPage(PDFPage* page);
     bool deletePage(const int& number);
     bool movePage(const int& from, const int& to);
@@ -156,7 +158,8 @@ public:
 
     bool getinfoDic(InfoDic& information);
     void setinfoDic(const InfoDic& information);
-    // Bytes in front of the header. An empty text is refused.
+    // Sets the bytes in front of the header. Returns false for an empty text, and for bytes behind which
+    // readers wouldn't find the header.
     bool setPDFUserInfo(const std::string& bytes);
     const char* getPDFUserInfo();
 
@@ -172,7 +175,9 @@ public:
     bool hasMDPSig();                   // a certifying signature is there
     void setCheckAnnotation(bool check);
     void SetTextAndLineArtCompress(bool compress);
-    void compressAllStreams();  // has an effect on whole files, which then begin with the header
+    // Makes saves compress all streams that they write. Also removes the bytes in front of the header when
+    // the whole file is written.
+    void compressAllStreams();
     // Makes a font, or returns the one that was made for the same request; null when there is no such font.
     Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 
@@ -188,7 +193,8 @@ public:
     void save(std::ostream& output, const OutputRequest& request);
     void save(const char* path, const OutputRequest& request);
 
-    // Fill the signature placeholder behind `offset` of a file that was saved with one; see SignatureContext.
+    // Sign a file that was saved with a placeholder for the signature. The signature goes into the first
+    // placeholder behind `offset`; see SignatureContext.
     void signaturesave(std::iostream& file, std::int64_t offset, CryptoHandle key, CryptoHandle certificate,
                        const TimeStamp* timeStamp, const CryptoHandle* certificates,
                        unsigned certificateCount, int digestKind);

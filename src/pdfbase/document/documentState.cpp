@@ -1,5 +1,5 @@
-// A document's life: empty, then loaded from a source. A reference is first looked up among the objects that
-// were added, then by the reader.
+// Loads a document and finds its objects. A reference is first looked up among the objects that were added,
+// and then by the reader.
 
 #include "pdfbase/document/documentState.h"
 

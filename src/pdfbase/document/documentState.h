@@ -40,7 +40,7 @@ inline bool foundNoDocument(int loadResult) {
            loadResult == LOAD_SOURCE_FAILED;
 }
 
-// What was read from the source, and the objects added since. Saving changes neither trailer nor entries.
+// What was read from the source, and the objects that were added later.
 struct SourceState {
     SourceState();
     ~SourceState();
@@ -66,14 +66,14 @@ struct SourceState {
     std::int64_t startXref = 0;  // as written, counted from the header
     // The newest trailer or the dictionary of the newest cross-reference stream, without /Prev and /Index.
     PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();
-    bool hasClassicTrailer = false;  // some section of the source had one
+    bool hasClassicTrailer = false;  // whether any section of the source has such a trailer
     bool encrypted = false;
     bool linearized = false;
     std::optional<int> archivePart;  // found out when first asked for; see archiveMetadata.h
     std::string fileId1, fileId2;    // the elements of /ID
 
     XRefEntries xrefEntries;                                  // the source's objects
-    std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that addObject() registered
+    std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that were added later
     unsigned nextObjectNumber = 1;
     // Numbers that no new object gets. The file has references to these numbers, but no objects that have
     // them. A new object with such a number would become the target of these references.
@@ -86,7 +86,8 @@ struct SourceState {
     std::shared_ptr<JudgingState> judging;  // what was found out about signatures; null until somebody asks
 };
 
-// The pages in their order. Other readers follow the page tree in the file, so edits change both.
+// The pages in their order. Other readers use the page tree in the file, so the tree must have the same pages
+// in the same order.
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
@@ -132,10 +133,12 @@ struct MergeState {
     CFileKey fileKey;  // found out when first asked for
     bool fileKeyKnown = false;
     std::string sourceDigest;
-    // Objects that were made only for the documents that pages were added to: second copies of pages, and
-    // values that pages inherit.
+    // Objects of this document that only other documents need, because they have taken pages from this
+    // document: copies of pages and annotations, and values that pages inherit. A save of this document
+    // leaves these objects out.
     std::set<IndirectObj> lentObjects;
-    std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;  // null for small values
+    // The objects in `lentObjects` that hold inherited values, by these values. Small values have null here.
+    std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;
     std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents that the fields come from
 };
 
@@ -176,7 +179,7 @@ struct OutputState {
     ~OutputState();
 
     std::optional<PdfCommon::PdfVersion> version;  // empty: the source's; UNKNOWN: no known version
-    bool hasNewInformation = false;                // setinfoDic() was called: the XMP metadata must follow
+    bool hasNewInformation = false;                // setinfoDic() was called, so the XMP metadata must change
     bool hasSig = false;
     bool checkAnnotation = false;
     enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;
@@ -254,7 +257,7 @@ public:
     // information.cpp
     bool getinfoDic(InfoDic& information);
     void setinfoDic(const InfoDic& information);
-    PDFDictionary& needFileInfo();  // makes one if there is none
+    PDFDictionary& needFileInfo();  // makes the dictionary when there is none
     static void putInformation(PDFDictionary& dictionary, const InfoDic& information);
 
     // archiveMetadata.cpp

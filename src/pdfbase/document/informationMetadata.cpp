@@ -24,7 +24,7 @@ constexpr std::string_view namespacesUri = "http://www.w3.org/2000/xmlns/";
 
 struct Schema {
     std::string_view uri;
-    const char* prefix;  // the usual one
+    const char* prefix;  // the usual prefix of its names
 };
 constexpr Schema dublinCore = {"http://purl.org/dc/elements/1.1/", "dc"};
 constexpr Schema basic = {"http://ns.adobe.com/xap/1.0/", "xmp"};
@@ -35,7 +35,7 @@ struct Property {
     std::string_view key;  // in /Info
     const Schema& schema;
     std::string_view name;
-    std::string_view container;  // around the value: for languages or a list
+    std::string_view container;  // "Seq" for a list, "Alt" for texts in several languages, or nothing
     std::string_view otherName = {};
 };
 constexpr std::array<Property, 8> properties = {{{"Title", dublinCore, "title", "Alt"},
@@ -127,7 +127,8 @@ private:
         element.appendText(value);
     }
 
-    // Gives a description that declares the schema, and the prefix that the schema has there.
+    // Returns a description that declares the schema, and the prefix that the schema has there. Adds such a
+    // description when there is none.
     std::pair<XmlNode, std::string> placeFor(const Schema& schema) {
         const std::u16string uri(schema.uri.begin(), schema.uri.end());
         std::u16string about;

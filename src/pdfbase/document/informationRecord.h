@@ -9,7 +9,7 @@
 
 namespace PDF_Base {
 
-// Title, author, dates and the like, on their way between the record that callers use and the /Info
+// Title, author, dates and the like. This class moves them between the record that callers use and the /Info
 // dictionary. The texts are without byte-order mark and final zero; the dates are PDF date strings
 // ("D:20060307090501+09'00'").
 class PDFCORE_EXPORT PDFInfoObj : public PDFIndirect {
@@ -18,8 +18,8 @@ public:
     // false only for a null dictionary. The dictionary's own strings stay untouched.
     bool readInfo(PDFDictionary* info);
 
-    // Takes over the texts and dates of a record. A default date keeps the present date, a date of zeros
-    // removes it.
+    // Takes over the texts and dates of a record. The present date stays when the date in the record has the
+    // values of a new B_DateDic. A date of zeros removes the present date.
     void setInfoDic(const InfoDic& record);
     // Fills a record. In its text fields, the units behind the text and its final zero stay as they were.
     void getInfoDic(InfoDic& record) const;

@@ -13,19 +13,20 @@
 namespace PDF_Base {
 
 enum class OpenedFor {
-    LOOKING,    // reads what the functions at the end of OpenedDocument tell, and little else
-    REWRITING,  // the document may be written by whole saves
+    LOOKING,    // for a quick look at the page count, the version and the protection
+    REWRITING,  // for saves that write the whole file anew
     UPDATING,   // for updates and for judging signatures: signed documents that can be read aren't repaired
 };
 
-// A document that was opened with care, so that nobody loses what other readers show: later versions than 1.7
-// are accepted, and when the cross references are damaged or name the wrong places, the document still has
-// everything that was found in the file. Every operation on documents begins here.
+// Opens documents that other readers show, but that PDFDocument::load() refuses or reads only in part. Later
+// versions than 1.7 are accepted. When the cross references are damaged, the file is searched for its
+// objects. Every operation on documents begins with this class.
 //
 // The source must stay open and unchanged as long as this object lives.
 class PDFCORE_EXPORT OpenedDocument {
 public:
-    // `loadOptions` are those of PDFDocument.
+    // `loadOptions` holds the bits of LoadOption. When it has no value, LOOKING sets none of these options,
+    // and the other uses set all of them.
     OpenedDocument(std::istream& source, const DocumentKey& key, OpenedFor use,
                    std::optional<int> loadOptions = std::nullopt);
     OpenedDocument(const char* path, const DocumentKey& key, OpenedFor use,
@@ -47,9 +48,10 @@ public:
     bool isRebuilt() const { return isRebuilt_; }
     PDFDocument& document() const { return *document_; }  // useful only when the document is open
 
-    // --- the state at opening, whatever has changed since
+    // --- the state of the document when it was opened. Later changes have no effect on these functions.
 
-    // Which password opened the document. PASSWORD_NONE_FITS when it can't be read at all.
+    // Which password opened the document. Returns PASSWORD_NONE_FITS when the document didn't open for
+    // another reason than a wrong password.
     PdfCommon::PassWordTypeOU passwordState() const { return passwordState_; }
     // Whether the owner's password opened the document, or it isn't encrypted. Only the owner may change the
     // protection.

@@ -16,18 +16,17 @@ namespace PDF_Base {
 
 class FileArrangement;
 
-// How one output is to be written. Everything that the request leaves open stays as it is in the document. A
-// request never changes the document: the same request gives the same outcome again, whatever other requests
-// came between.
+// How one output is to be written. Settings that the request doesn't have are taken from the document. A
+// request has no effect on later saves.
 struct OutputRequest {
     // Title, author and the like. The document keeps its date when a date here is all zeros, or has the value
     // that it has in a new record. The record is too large for the stack.
     std::shared_ptr<const PdfCommon::PdfInfoDic> information = nullptr;
     PdfCommon::ViewRequest view = {};
     std::optional<PdfCommon::Protection> protection = {};
-    PdfCommon::PdfVersion version =
-        PdfCommon::PdfVersion::UNKNOWN;  // a document of a higher version keeps its own
-    std::string preamble = {};           // bytes in front of the header
+    // The lowest version that the output may have. A document of a higher version keeps its version.
+    PdfCommon::PdfVersion version = PdfCommon::PdfVersion::UNKNOWN;
+    std::string preamble = {};  // bytes in front of the header
 
     // Further entries for the /Encrypt dictionary, if there is one.
     struct EncryptEntry {
@@ -36,8 +35,8 @@ struct OutputRequest {
     };
     std::vector<EncryptEntry> encryptEntries = {};
 
-    // Writes the source as it is, and behind it what has changed, which keeps signatures valid. An update
-    // can't change the protection, and ignores `arrangement`.
+    // Whether the output is an update: the source as it is, with the changed objects behind it. Signatures in
+    // the source stay valid. An update can't change the protection, and ignores `arrangement`.
     bool isUpdate = false;
     // The order of the objects in the file, for example that for the web; null for the plain order.
     std::shared_ptr<FileArrangement> arrangement = nullptr;

@@ -141,7 +141,7 @@ void PDFDocImpl::prepareFonts() const {
     }
 }
 
-// Refuses updates that can't be written. An update must have the same protection as the source.
+// Refuses updates that would add or remove the protection, or add pages of other documents.
 void PDFDocImpl::checkUpdate(const OutputRequest& request) const {
     const bool isPossible = !request.protection || request.protection->isPlain() != source.encrypted;
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),
@@ -178,7 +178,7 @@ void PDFDocImpl::makeCatalog() {
     }
 }
 
-// Gives a document without an identifier a new one. All outputs of the document then have this identifier.
+// Gives the document an identifier when it has none. All outputs of the document then have this identifier.
 void PDFDocImpl::needIdentity() {
     PDFDictionary& information = needFileInfo();
     if (source.fileId1.empty()) {

@@ -28,10 +28,9 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     return dictionary;
 }
 
-// Whether people would see other texts if the form got a style and fonts. Viewers draw the texts of fields
-// with the form's style and fonts. When these are missing, viewers show something else or nothing, and that
-// is what the signer has seen. Comments need no check, because the fonts only help them: when a form has no
-// fonts, Chromium doesn't show comments that have no appearance of their own.
+// Whether the texts of fields would look different if the form got a style and fonts. The signer has seen the
+// texts as they look now, so they must not change. Comments need no check, because the fonts only help them:
+// Chromium needs the fonts to show comments that have no appearance of their own.
 bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDictionary* fonts) {
     const auto* const common = entry<PDFString>(&form, "/DA", &document);
     const auto hasFont = [&](PDFDictionary* text) {
