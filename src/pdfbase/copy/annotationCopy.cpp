@@ -1,5 +1,5 @@
 // Copies the annotations of a page with all that belongs to them: popups, replies, and the form fields that
-// are shown there. References between these objects lead to the copies.
+// the page shows. References between the copies lead to copies, too.
 
 #include <algorithm>
 #include <map>

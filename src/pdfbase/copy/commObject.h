@@ -20,7 +20,8 @@ public:
     void setAddOwner(PDFDocument* document) { addOwner_ = document; }
     PDFObject* getObjInd() const { return root_.get(); }
 
-    // Entries of the object, when it is a dictionary.
+    // Get or set an entry of the object. When the object isn't a dictionary, getObject() returns null, and
+    // putObject() changes nothing.
     PDFObject* getObject(const PDFName& key, bool resolve) const;
     void putObject(const PDFName& key, PDFObject* value) const;
 

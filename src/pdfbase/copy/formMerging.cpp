@@ -236,8 +236,8 @@ void forEachName(std::string_view style, Visitor visit) {
     }
 }
 
-// Gives the fonts of each form names that no other form uses for another font. Otherwise viewers would write
-// the texts of fields in a font of another form, which may lack their letters.
+// Finds new names for fonts, so that no two forms have the same name for different fonts. Otherwise viewers
+// would write the texts of fields in a font of another form, which may lack their letters.
 class FontNames {
 public:
     explicit FontNames(PDFDocImpl& document) { reserve(document, {}); }
@@ -386,7 +386,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
                 return false;
             }
             styles.emplace(part, style->bytes());
-            // Some fields bring a font of their own.
+            // Some fields have fonts of their own, and don't use the fonts of the form.
             auto* const resources = entry<PDFDictionary>(dictionary, "/DR", source->owner);
             const auto* const own = entry<PDFDictionary>(resources, "/Font", source->owner);
             forEachName(style->bytes(), [&](std::size_t at, std::size_t length) {

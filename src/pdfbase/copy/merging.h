@@ -13,8 +13,8 @@ namespace PDF_Base {
 
 // The steps by which a save writes the pages that were added to a document, and all that belongs to them.
 
-// Puts the document's own new pages into the page tree, behind the others. Every edit of the page list begins
-// with this call, so the new pages are always the last own pages in the list.
+// Puts the document's own new pages into the page tree, behind its other pages. Functions that delete, move
+// or insert pages call this function first, while the new pages still stand behind the other pages.
 void placeOwnPages(PDFDocImpl& document);
 
 // The catalog's reference to a dictionary, such as "/Pages". The dictionary and the reference are made when
@@ -28,8 +28,8 @@ void preparePages(PDFDocImpl& document);
 void pruneThreads(PDFDocImpl& document, SavePlan& plan);
 
 // Puts what comes from other documents into the file: single objects, and pages in the order of the page
-// list, with the bookmarks, form fields, articles and attached files of those documents. Neither those
-// documents nor this one are changed.
+// list, with the bookmarks, form fields, articles and attached files of those documents. No document is
+// changed.
 void mergeSources(PDFDocImpl& document, SavePlan& plan);
 // The last step: when a new document has many pages of other documents, its page tree gets branches.
 void branchPages(PDFDocImpl& document, SavePlan& plan);
@@ -38,8 +38,8 @@ PDFDictionary* formOf(PDFDocImpl& document);
 // The unsigned fields that the form of a source lists, and their copies on pages that the document has more
 // than once. Other fields may stand below them.
 std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source);
-// Adds the wanted name to `names`, or a free one that begins with it when the wanted name is taken. Returns
-// the name.
+// Returns the wanted name, or a free name that begins with the wanted name when that name is taken. Adds the
+// result to `names`.
 std::string takeName(std::set<std::string>& names, std::string_view wanted);
 
 // --- the steps of mergeSources()

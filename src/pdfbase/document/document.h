@@ -186,7 +186,7 @@ public:
 
     void save(std::ostream& output, bool incremental);
     void save(const char* path, bool incremental);
-    // Write the whole document, arranged in another way.
+    // Write the whole document, with its objects in the order that `arrangement` chooses.
     void save(std::ostream& output, FileArrangement& arrangement);
     void save(const char* path, FileArrangement& arrangement);
     // Write the document as the request says; see outputRequest.h.

@@ -26,8 +26,9 @@ void PDFDocImpl::setWriteOutlineType(int type) {
     outline.editor.setTreatType(type);
 }
 
-// Prepares the bookmarks for a save. Without changes they are written like any other object. In a whole file,
-// destinations also take the place of their names, if the load option asked for names and outlines.
+// Prepares the bookmarks for a save. Unchanged bookmarks are written like any other object. When the whole
+// file is written, bookmarks that name a destination get the destination itself, but only if the load option
+// LOAD_NAMES_AND_OUTLINES was set.
 void PDFDocImpl::prepareOutline(bool incremental) {
     const bool pagesDeleted = (pages.pageEditFlags & PageListState::PAGE_DELETED) != 0;
     if (outline.edited || pagesDeleted || outline.editor.getTreatType() != 0) {

@@ -162,7 +162,7 @@ struct ViewState {
     const PDFDocImpl* openPageDoc = nullptr;  // the document of that page; null for this document
 };
 
-// The key of the font cache. `embed` is carried along and doesn't distinguish fonts.
+// The key of the font cache. Keys that differ only in `embed` count as equal.
 struct FontKey {
     icu::UnicodeString family;
     int weight = 0;
@@ -173,13 +173,15 @@ struct FontKey {
     bool operator<(const FontKey& other) const;
 };
 
-// Settings of callers for the output, and what outputs have in common.
+// Settings that callers made for all saves, and data that later saves or calls use again, such as fonts.
 struct OutputState {
     OutputState();
     ~OutputState();
 
-    std::optional<PdfCommon::PdfVersion> version;  // empty: the source's; UNKNOWN: no known version
-    bool hasNewInformation = false;                // setinfoDic() was called, so the XMP metadata must change
+    // The version from setVersion(); UNKNOWN when its text names no version. Without a value, the version of
+    // the source counts.
+    std::optional<PdfCommon::PdfVersion> version;
+    bool hasNewInformation = false;  // setinfoDic() was called, so the XMP metadata must change
     bool hasSig = false;
     bool checkAnnotation = false;
     enum Compression { NOT_SET = 0, COMPRESS = 1, LEAVE = 2 } textAndLineArtCompress = NOT_SET;

@@ -50,8 +50,8 @@ public:
 
     // --- the state of the document when it was opened. Later changes have no effect on these functions.
 
-    // Which password opened the document. Returns PASSWORD_NONE_FITS when the document didn't open for
-    // another reason than a wrong password.
+    // Which password opened the document. Returns PASSWORD_NONE_FITS when no password can open the document,
+    // for example because the file is damaged.
     PdfCommon::PassWordTypeOU passwordState() const { return passwordState_; }
     // Whether the owner's password opened the document, or it isn't encrypted. Only the owner may change the
     // protection.

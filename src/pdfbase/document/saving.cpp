@@ -24,7 +24,7 @@ using PdfCommon::PdfVersion;
 
 namespace {
 
-// The first version in which viewers know these settings.
+// The first version in which viewers know these settings; UNKNOWN when the settings need no certain version.
 PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
     if (view.pageMode == PdfCommon::MODE_USE_ATTACHMENTS) {
         return PdfVersion::V1_6;
@@ -141,7 +141,8 @@ void PDFDocImpl::prepareFonts() const {
     }
 }
 
-// Refuses updates that would add or remove the protection, or add pages of other documents.
+// Refuses updates that would add or remove the protection, or add pages of other documents. Requests for
+// other passwords have no effect on an update, because the source in front of it needs the old passwords.
 void PDFDocImpl::checkUpdate(const OutputRequest& request) const {
     const bool isPossible = !request.protection || request.protection->isPlain() != source.encrypted;
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),
@@ -236,7 +237,7 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
     }
     if ((request.information || output.hasNewInformation) && archivePart() != 0) {
         for (const char* const key : informationTexts) {
-            if (textOf(information, key, owner) == u"") {  // the metadata would have to repeat an empty text
+            if (textOf(information, key, owner) == u"") {  // the metadata would need the empty text, too
                 information->remove(key);
             }
         }

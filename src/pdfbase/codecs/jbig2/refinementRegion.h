@@ -11,7 +11,7 @@ struct RefinementParams {
     Bitmap reference;
     std::int64_t shiftX = 0;  // the place of the reference in the new bitmap
     std::int64_t shiftY = 0;
-    // The data may leave out pixels where the reference has the same colour all around.
+    // Whether rows may leave out the pixels around which the reference has only one colour.
     bool typicalRows = false;
     // The adaptive pixels of template 0: one in the new bitmap, one in the reference.
     std::array<Offset, 2> adaptive{{{-1, -1}, {-1, -1}}};

@@ -67,7 +67,8 @@ private:
     void findEnd(Segment& segment);
 
     DataView data_;
-    // In files of random access, all headers come first.
+    // Whether all headers stand in front of the data. In other files, each header stands in front of its
+    // data.
     bool headersFirst_ = false;
     std::vector<SegmentHeader> headers_;
     std::size_t nextHeader_ = 0;

@@ -166,7 +166,8 @@ private:
         return reader_.readRefinement(refinement, text_.refinementSize, text_.refinement);
     }
 
-    // Reads all symbols of a class side by side: in fax coding, or as plain rows when the stated size is 0.
+    // Reads a bitmap that has all symbols of a class side by side. The bitmap is in fax coding, or consists
+    // of plain rows when the stated size is 0.
     Bitmap decodeCollective(std::int64_t width, std::int64_t height) {
         const std::int64_t size = reader_.read(bitmapSize_);
         require(size >= 0);

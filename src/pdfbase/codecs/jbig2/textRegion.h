@@ -5,7 +5,7 @@
 
 namespace jbig2 {
 
-// The corner of a symbol that lies at its given place.
+// Which corner of each symbol lies at the place that the data gives.
 enum class Corner { BOTTOM_LEFT, TOP_LEFT, BOTTOM_RIGHT, TOP_RIGHT };
 
 struct TextRegionParams {
