@@ -37,13 +37,13 @@ enum PL_HighlightMode : std::int32_t {
 // the document.
 //
 // Keys are given with their slash. Setters mark the dictionary as modified. They keep the objects that they
-// get, so these must live on the heap with their reference count, not in local variables. Getters leave their
-// arguments as they are when there is no such entry or when it is of another kind.
+// get, so these must live on the heap with their reference count, not in local variables. Most getters leave
+// their arguments as they are when there is no such entry or when it is of another kind.
 class PDFCORE_EXPORT PDFAcroform {
 public:
     // The values that a field takes over from the field directly above it.
     struct KidsContent {
-        int state = 0;  // 0: not set; 1: `fullName` is that of the field above; 2: that of this field
+        int state = 0;  // 0: not set; 1: `fullName` names the field above; 2: `fullName` names this field
         PDFSmartPtr<PDFObject> value;
         PDFSmartPtr<PDFString> fullName;
         PDFSmartPtr<PDFObject> alternateName;
@@ -61,7 +61,8 @@ public:
 
     PDFDocument* getDoc() const { return document_; }
     PDFSmartPtr<PDFDictionary> getAcroformDic() const { return dictionary_; }
-    // One signature may be shown in several places. The first of these widgets stands for them all.
+    // A signature may have several widgets. Returns the first widget of the same signature; for copies and
+    // for other fields, returns this object.
     PDFAcroform* firstWidget() { return firstWidget_ ? firstWidget_ : this; }
     void setAcroformDic(PDFDictionary* dictionary) {
         dictionary_ = dictionary ? dictionary : new PDFDictionary;
@@ -73,8 +74,8 @@ public:
     void setAcroformIndirect(PDFIndirect* reference) { reference_ = reference; }
     PDFIndirect* getAcroformIndirect() const { return reference_.get(); }
 
-    // The page of the widget, which these functions neither read from the dictionary nor write into it. Its
-    // number counts from 1, and is 0 when the document has no such page.
+    // The page of the widget. These functions neither read the page from the dictionary nor write it there.
+    // Page numbers count from 1; 0 means that the document has no such page.
     void setPageIndirect(PDFIndirect* page);
     PDFIndirect* getPageIndirect() const { return page_.get(); }
     int getPageNo() const { return pageNumber_; }
@@ -90,7 +91,8 @@ public:
     void setH(const PL_HighlightMode& mode);
     bool getH(PL_HighlightMode& mode) const;
 
-    void setFlag(const char* key, unsigned value);  // 0 has no effect; setContents(key, nullptr) removes it
+    // The value 0 has no effect. To remove the entry, call setContents(key, nullptr).
+    void setFlag(const char* key, unsigned value);
     bool getFlag(const char* key, unsigned& value) const;
     // The components must be from 0 to 1; otherwise nothing is written.
     void setColor(const char* key, float red, float green, float blue);
@@ -106,13 +108,14 @@ public:
     void setAction(const PDFDictionary& action);  // becomes an object of the document
     void setBorder(const PDFSmartPtr<PDFObjectArray>& border);
     void setV(const PDFIndirect& value);
-    // The getters set their argument to null when there is no such entry. Without a document they do nothing.
+    // These getters set their argument to null when there is no such entry. Without a document they do
+    // nothing.
     void getMK(PDFDictionary*& dictionary) const;
     void getAP(PDFDictionary*& dictionary) const;
     void getBS(PDFDictionary*& dictionary) const;
     void getAction(PDFDictionary*& action) const;
     void getBorder(PDFSmartPtr<PDFObjectArray>& border) const;
-    void getV(PDFDictionary*& value) const;  // a signature makes the document count as signed
+    void getV(PDFDictionary*& value) const;  // also marks the document as signed if there is a value
 
     void setContents(const char* key, PDFObject* value);  // null removes the key
     void setValue(const PDFName& key, PDFObject* value, bool modified);
@@ -122,11 +125,14 @@ public:
     PDFObject* getContents(const char* key);
 
     enum class SignatureState { NONE, UNUSABLE, PRESENT };
-    // The signature that a signature field holds, with its strings as the file has them or decrypted.
+    // Gets the signature of a signature field. Its strings are decrypted only if `decrypt` is true. The
+    // result is UNUSABLE when the field has a value that can't be read or that is no dictionary. `signature`
+    // is null unless the result is PRESENT.
     SignatureState getSignature(PDFSmartPtr<PDFDictionary>& signature, bool decrypt) const;
 
     // Returns true when the field's signature fits the signed bytes of the document's source, and also when
-    // the field holds no signature. Throws a std::exception when the signature doesn't fit. See
+    // the field holds no signature. Throws a std::exception when the signature doesn't fit. Returns false
+    // when there is no document, or when the field's value isn't a usable signature. See
     // SignatureContext::verify().
     [[nodiscard]] bool verifySignature(const CryptoHandle* trusted, int count, std::ostream& report) const;
 
@@ -150,7 +156,7 @@ private:
     PDFSmartPtr<PDFIndirect> reference_;
     PDFSmartPtr<PDFDictionary> dictionary_;
     KidsContent above_;
-    PDFAcroform* firstWidget_ = nullptr;  // null when this is the first one
+    PDFAcroform* firstWidget_ = nullptr;  // null stands for this object
 
     friend struct DocumentSignature;
 };

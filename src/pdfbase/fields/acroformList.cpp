@@ -62,7 +62,7 @@ void eraseAll(PDFObjectArray& array) {
     eraseFrom(array, 0, array.elements.size());
 }
 
-// Erases the elements that are one of the references. Returns true when there were any.
+// Erases these references from the array. Returns true when the array had any of them.
 bool eraseReferences(PDFObjectArray& array, const std::set<IndirectObj>& references) {
     const std::size_t before = array.elements.size();
     for (std::size_t i = before; i-- > 0;) {
@@ -140,7 +140,8 @@ void PDFAcroformList::init() {
             field->above_.fullName = makeObject<PDFString>();
             field->above_.state = 2;
         }
-        // The type of a signed field may stand further above, or in another object.
+        // /FT may be a reference, or stand more than one level above the field. Then the /ByteRange of the
+        // value shows that this is a signature field.
         if (field->getAcroformType() == FIELD_UNKNOWN &&
             entry(followed<PDFDictionary>(field->getContents("/V"), document_), "/ByteRange", document_)) {
             field->above_.fieldType = FIELD_SIGNATURE;
@@ -278,7 +279,8 @@ void PDFAcroformList::removeFromForm(const std::set<IndirectObj>& references) {
             return;
         }
         holderOf(level)->setModified(true);
-        if (above && level.fields->elements.empty()) {  // readers would show the signature of an empty field
+        // A field that has lost all its kids is removed, too, because readers would still show its signature.
+        if (above && level.fields->elements.empty()) {
             eraseFrom(*above->fields, --above->next);
             holderOf(*above)->setModified(true);
         }

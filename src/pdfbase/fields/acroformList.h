@@ -35,7 +35,8 @@ public:
     // Removes the field from the form and from its page, and deletes it; a signature is removed with all its
     // widgets. Returns false, with nothing changed, when the field isn't in the list or its page isn't known.
     bool erase(PDFAcroform& field);
-    // Removes all fields and every annotation of every page. Returns false when a page cannot be read.
+    // Removes all fields and every annotation of every page. Returns false, with nothing changed, when there
+    // is no document or when a page cannot be read.
     bool erase();
 
     // The fields of a page, or all fields when `page` is below 1. begin() collects the fields, so call
@@ -46,7 +47,7 @@ public:
     const_iterator end(int page) const;
     int size() const { return static_cast<int>(fields_.size()); }
 
-    bool find(const PDFAcroform& field) const;  // this very object
+    bool find(const PDFAcroform& field) const;  // whether the list has this object itself, not a copy
     // Whether a signature field has this full name. The name must be UTF-16 in the machine's byte order.
     bool findTcontents(const PDFString& name) const;
     // Remembers the name of a signature field. Does nothing for other fields.

@@ -6,8 +6,9 @@ namespace PDF_Base {
 
 namespace {
 
-// The most characters that a full name has; further parts are left out. Without this limit, the names in a
-// deep tree would take memory that grows with the square of the depth.
+// The greatest length of a full name that has several parts. Parts that would make the name longer are left
+// out. Without this limit, the names in a deep tree would take memory that grows with the square of the
+// depth.
 constexpr std::size_t longestName = 2048;
 
 }  // namespace

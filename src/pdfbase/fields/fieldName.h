@@ -9,8 +9,8 @@ namespace PDF_Base {
 class PDFDictionary;
 class PDFDocument;
 
-// The name of a field below `above`, which may be null: "Order" and "Customer" make "Order.Customer". A field
-// without a /T of its own has the name of the field above.
+// Returns the full name of a field. `above` is the full name of the field above, and `own` is the field's own
+// /T: "Order" and "Customer" make "Order.Customer". `above` and `own` may be null.
 PDFSmartPtr<PDFString> nameBelow(const PDFSmartPtr<PDFString>& above, const PDFString* own);
 
 // The field's own part of its name; null when it has none.

@@ -1,4 +1,4 @@
-// The signature in a field's /V, and its check over the document's source.
+// Reads the signature in a field's /V, and verifies it against the document's source.
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/acroform.h"

@@ -14,21 +14,21 @@ struct FieldLevel {
     PDFSmartPtr<PDFIndirect> reference;  // the reference to `holder`
     PDFSmartPtr<PDFDictionary> holder;   // the field that has the array; null for /Fields
     PDFSmartPtr<PDFObjectArray> fields;
-    PDFAcroform::KidsContent content = {};  // what the fields take over; only `enter` fills it, if needed
+    PDFAcroform::KidsContent content = {};  // what the fields take over; FieldVisitor::enter may fill it
     std::size_t next = 0;
     bool isTakenOver = false;  // a field directly below takes over the holder's signature
 };
 
 struct FieldVisitor {
-    // Called before the fields of an array; `above` is null for the topmost array.
+    // Called for each array, before its fields are visited; `above` is null for the topmost array.
     std::function<void(FieldLevel& level, FieldLevel* above)> enter;
     // Called for each field that has no fields below it, and for each signed field whose signature isn't
     // taken over by a field directly below it.
     std::function<void(PDFIndirect& reference, PDFDictionary& field, const FieldLevel& level)> field;
 };
 
-// Goes through the fields in the order of the form. Each object is visited once, however often and deeply the
-// file refers to it.
+// Goes through the fields in the order of the form. Each object is visited only once, even when the file
+// refers to it several times.
 PDFCORE_EXPORT void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisitor& visitor);
 
 }  // namespace PDF_Base

@@ -8,8 +8,8 @@ class PDFDictionary;
 class PDFDocument;
 class PDFObject;
 
-// The /V of a field as it stands in the dictionary: perhaps a reference. Returns null when there is no /V, or
-// when it leads to nothing: then a field below may have a value of its own.
+// Returns the /V of a field as the dictionary has it, which may be a reference. Returns null when there is no
+// /V, and also when /V is the null object or refers to an object that the file doesn't have.
 PDFObject* valueOf(PDFDocument* document, const PDFDictionary& field);
 
 }  // namespace PDF_Base

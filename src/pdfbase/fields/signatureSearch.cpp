@@ -46,7 +46,7 @@ void visitAnnotations(PDFDocument& document,
 
 std::vector<std::string> signaturesIn(PDFDocument& document) {
     std::vector<std::string> found;
-    std::vector<PDFSmartPtr<PDFObject>> fields;  // still to be looked at, or references to them
+    std::vector<PDFSmartPtr<PDFObject>> fields;                  // still to be visited; most are references
     std::map<const PDFObject*, PDFSmartPtr<PDFObject>> entered;  // kept alive, so that addresses stay unique
     std::unordered_set<unsigned> visited;                        // object numbers
     const auto enter = [&](PDFDictionary* holder, const char* key) {

@@ -31,10 +31,10 @@ PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 PDFCORE_EXPORT void visitAnnotations(PDFDocument& document,
                                      const std::function<bool(PDFPage& page, PDFObject* element)>& visit);
 
-// The /Contents, as the file has them, of every signature that the form or a page names anywhere: also above
-// or below the fields that PDFAcroformList finds, where other readers may show signatures. A signature
-// without /Contents gives an empty string. Code that calls a document valid has to compare these with the
-// signatures that it has checked.
+// Returns the /Contents of every signature with a /ByteRange in the form and on the pages, as the file has
+// them. This includes signatures in fields that PDFAcroformList doesn't list, because other readers may show
+// them. A signature without /Contents gives an empty string. Code that calls a document valid has to compare
+// the result with the signatures that it has checked.
 PDFCORE_EXPORT std::vector<std::string> signaturesIn(PDFDocument& document);
 
 }  // namespace PDF_Base

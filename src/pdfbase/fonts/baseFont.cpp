@@ -52,8 +52,9 @@ std::size_t glyphCount(std::span<const std::uint8_t> program) {
     return isFound ? count : 0;
 }
 
-// Sets one bit for each CID that the font program has, beginning with the highest bit of the first byte. A
-// TrueType program keeps the places of all its glyphs, so all of them count.
+// Returns one bit for each CID, beginning with the highest bit of the first byte. The bit is 1 when the font
+// program has the CID. An embedded TrueType program still has an entry for each glyph of the whole font, so
+// all these bits are 1.
 std::vector<std::uint8_t> cidSet(const qmf::CFS_FontInfo& info, std::span<const std::uint8_t> program,
                                  std::span<const std::uint16_t> glyphs) {
     std::vector<std::uint8_t> bits(1, 0x80);

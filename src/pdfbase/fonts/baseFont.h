@@ -58,7 +58,7 @@ public:
     static constexpr char16_t CID_NEWLINE = 13;
     static constexpr bool EMBEDDED = true, NOT_EMBEDDED = false;
     static constexpr bool CACHED = true, NOT_CACHED = false;
-    // Ranges of characters, as first and last characters in turn.
+    // Ranges of characters: the first and the last character of each range.
     static constexpr std::array CHAR_RANGE_LATIN = {0, 383, 8192, 8303, 8352, 8399, 64256, 64262};
     static constexpr std::array CHAR_RANGE_ARABIC = {0,    127,   1536,  1663,  8352,
                                                      8399, 64336, 64511, 65136, 65279};
@@ -67,8 +67,8 @@ public:
 
     enum FontKind : int { TYPE1_FONT = 0, TRUETYPE_FONT = 1, COMPOSITE_FONT = 2 };
 
-    // Finds the nearest installed font, and makes the kind of object that suits it; null when the family has
-    // no font. Without a document the font can only measure text.
+    // Returns an object for the installed font that fits the arguments best; null when no font was found.
+    // Without a document the font can only measure text.
     static PDFSmartPtr<BaseFont> createFont(PDFDocument* document, const char16_t* family, int weight,
                                             bool italic, bool vertical, bool embed);
     ~BaseFont() override;
@@ -88,7 +88,7 @@ public:
     // same objects again. Throws a std::runtime_error when the font can't be embedded.
     virtual void writeFont(const std::vector<Variant>& parameters) = 0;
 
-    // How far a viewer advances over the text as it is shown; in thousandths of the size.
+    // The width of the text as viewers show it, in thousandths of the font size.
     virtual float getWidth(const icu::UnicodeString& text) const = 0;
     float getWidth(char16_t unit) const { return getWidth(icu::UnicodeString(unit)); }
     // The width of a unit of UTF-16; the second argument has no effect.

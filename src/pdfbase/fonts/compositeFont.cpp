@@ -99,8 +99,7 @@ PDFString CJKFont::convertToBytes(const icu::UnicodeString& text) {
         }
         codes += static_cast<char16_t>(code);
     }
-    // The byte order is given, because otherwise a first code that looks like a byte-order mark would count
-    // as one.
+    // Without the last argument, a first code such as FEFF would be taken for a byte-order mark.
     return PDFString(codes.data(), static_cast<int>(codes.size()), std::endian::native == std::endian::big);
 }
 
@@ -198,9 +197,9 @@ PDFSmartPtr<PDFObjectArray> CJKFont::convertToHCIDMetrics(const std::map<int, in
     return result;
 }
 
-// Some viewers have no glyph for the half-width blank of Japanese fonts, and show a crossed box: there the
-// ordinary blank takes its place. No predefined CMap has it beside the other half-width characters, so the
-// font gets a CMap of its own.
+// Some viewers have no glyph for the half-width blank of Japanese fonts, and show a crossed box. So the text
+// uses the ordinary blank instead. No predefined CMap has the ordinary blank together with the other
+// half-width characters, so the font gets a CMap of its own.
 void CJKFont::writeEncoding() {
     const auto blank = shown_.find(u' ');
     if (hasProgram() || blank == shown_.end() || blank->second.cid == pr_FindCid(cmap_.id, u' ')) {

@@ -18,7 +18,7 @@ public:
     CJKFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool vertical, bool embed);
 
     int getFontType() const override { return COMPOSITE_FONT; }
-    // True for each half of a surrogate pair in an embedded font; convertToBytes() decides about the pair.
+    // Half of a surrogate pair can't be looked up. For such a unit, returns true when the font is embedded.
     bool charExists(char16_t unit) const override;
     bool hasCharacter(char32_t character) const override;
     PDFString convertToBytes(const icu::UnicodeString& text) override;
@@ -37,7 +37,7 @@ private:
         int width = 0;
     };
     char32_t shownCharacter(const icu::UnicodeString& text, int& position) const;
-    int cidOf(char32_t character) const;  // where no program is embedded
+    int cidOf(char32_t character) const;  // only for a font that isn't embedded
     PDFSmartPtr<PDFDictionary> collectionEntry() const;
     void writeCidFont(PDFDictionary& font);
     void writeEncoding();

@@ -53,8 +53,8 @@ constexpr const char* cmaps[6][5][3] = {{{"90ms-RKSJ-H", "UniJIS-UCS2-HW-H", "Id
                                          {"ETenms-B5-V", "UniCNS-UTF16-V", "Identity-V"},
                                          {"KSCms-UHC-HW-V", "UniKS-UTF16-V", "Identity-V"}}};
 
-// A TrueType font counts as symbolic when it has more than the Latin letters of the first two Unicode ranges
-// and code pages.
+// A TrueType font counts as symbolic when it names any Unicode range or code page beyond the first two, which
+// are Latin.
 bool isSymbolic(const qmf::CFS_FontInfo& info) {
     if (info.FS_GetFontType() == qmf::TRUETYPE_OUTLINES) {
         const auto [ranges, codePages] = info.FS_GetTrueTypeFontSignature();

@@ -35,7 +35,7 @@ public:
     explicit PDFCreatorPort(const qmf::CFS_FontInfo* info) : info_(info) {}
 
     PF_LanType getFontLan() const;
-    // The predefined CMap for text in this language; null for an unknown type.
+    // Returns the name of the predefined CMap for text in this language; null for an unknown type.
     static const char* getCMap(PF_CMapTypeE type, PF_LanType language, PF_FEncodingType coding);
     int pfGetAttrs() const;           // the /Flags of the descriptor
     std::string getEncoding() const;  // a name with its slash; empty for a font with codes of its own

@@ -9,7 +9,7 @@ namespace PDF_Base {
 
 // Small values that font objects hold and share.
 
-// An object that lives as long as one of its handles.
+// A pointer whose copies share an object. The last copy deletes the object.
 template <class T>
 class CountedPtr {
 public:

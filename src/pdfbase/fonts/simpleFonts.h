@@ -8,7 +8,7 @@ namespace PDF_Base {
 
 // A font of single bytes: the characters of windows-1252, or those of a symbol font. The parameters of
 // writeFont() are the first and the last code that the text used, which codes it used, and whether the widths
-// of all others are to be 0.
+// of all other codes are to be 0.
 class SimpleFont : public BaseFont {
 public:
     bool charExists(char16_t unit) const override;

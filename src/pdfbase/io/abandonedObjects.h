@@ -16,7 +16,8 @@ class PDFDocImpl;
 // needn't report anything. The check is fast as long as few objects were changed.
 bool hasAbandonedObjects(PDFDocImpl& document);
 
-// The objects that the trailer of the file leads to, also through others. Reads each of them once.
+// Returns the objects to which the trailer of the file refers, directly or through other objects. Reads each
+// of them once.
 std::set<IndirectObj> objectsInUse(FileContents& contents);
 
 }  // namespace PDF_Base

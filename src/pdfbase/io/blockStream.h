@@ -44,7 +44,7 @@ private:
 
 class PDFCORE_EXPORT MemStrStream : public std::iostream {
 public:
-    // A source that breaks off (badbit) leaves this stream in the same state.
+    // When the source breaks off (badbit), this stream gets badbit, too.
     explicit MemStrStream(std::istream* source = nullptr);
 
     void initializeBuffer() { buffer_.initialize(); }

@@ -14,7 +14,8 @@ struct PDFCORE_EXPORT FtCMemStream : PDF_Base::PDFMemStream {
 
 extern "C" {
 PDFCORE_EXPORT FtCMemStream* FtCMemStreamOpen();
-// Chooses blocks of nearly equal size for the bytes that are expected.
+// `sizeHint` is the expected number of bytes, or 0 when nobody knows it. Returns null when there is no
+// memory.
 PDFCORE_EXPORT FtCMemStream* FtCMemStreamCreate(unsigned sizeHint);
 PDFCORE_EXPORT int FtCMemStreamClose(FtCMemStream* stream);
 // Reading and writing return the number of bytes, not of items.
@@ -23,12 +24,13 @@ PDFCORE_EXPORT std::size_t FtCMemStreamRead(void* destination, std::size_t size,
 PDFCORE_EXPORT std::size_t FtCMemStreamWrite(const void* source, std::size_t size, std::size_t count,
                                              FtCMemStream* stream);
 // Returns 1 for an unknown `whence`, else 0. A position outside the data also gives 0, but has no effect.
+// After a read beyond the end, no seek has an effect.
 PDFCORE_EXPORT int FtCMemStreamSeek(FtCMemStream* stream, long offset, int whence);
 PDFCORE_EXPORT long FtCMemStreamTell(FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemStreamFlush(FtCMemStream* stream);
 PDFCORE_EXPORT int FtCMemStreamError(FtCMemStream* stream);
-// Appends the rest of the stream, from its read position on, to the block. Returns 0 or 2, like the
-// functions of the block.
+// Appends the rest of the stream, from its read position on, to the block. Returns 0, or 2 when not all bytes
+// could be appended.
 PDFCORE_EXPORT int FtCMemBlockAppendStream(FtCMemBlockTD* block, FtCMemStream* stream);
 }
 

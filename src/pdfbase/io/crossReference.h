@@ -7,9 +7,9 @@
 
 namespace PDF_Base {
 
-// The place of an object in the source, and the object itself once somebody asked for it. The object stays
-// the same as long as the document lives, so that changes and borrowed pointers survive. Only a save may
-// drop objects, and only those that the save itself has loaded.
+// The place of an object in the source, and the object itself after somebody has asked for it. The object
+// stays the same as long as the document lives, so that changes and borrowed pointers survive. Only a save
+// may drop objects, and only those that the save itself has loaded.
 struct XRefEntry {
     enum Kind : std::uint8_t { FREE = 0, AT_OFFSET = 1, IN_OBJECT_STREAM = 2 };
 
@@ -21,15 +21,16 @@ struct XRefEntry {
     std::uint32_t genOrIndex = 0;        // generation, or index in the object stream
     std::int64_t location = 0;           // byte offset in the source, or number of the object stream
     PDFSmartPtr<PDFObject> object = {};  // decrypted
-    // The object as stored, without decryption; only in encrypted documents, and only once asked for.
+    // The object as the source has it, not decrypted. Null in documents without encryption, and until
+    // somebody asks for this form.
     PDFSmartPtr<PDFObject> storedObject = {};
 };
 
 using XRefEntries = std::map<IndirectObj, XRefEntry>;
 
-// An object of the source that the writer leaves out: a cross-reference stream, or what went with a deleted
-// page. A later revision may have used the number again. So the object is left out only if its entry is of
-// the kind AT_OFFSET and still has this location.
+// A cross-reference stream of the source. A save of the whole file leaves this object out. But a later
+// revision may have used its number again. So the object is left out only if its entry is of the kind
+// AT_OFFSET and still has this location.
 struct DeletedObject {
     IndirectObj reference;
     std::int64_t location = 0;

@@ -276,7 +276,8 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
     return true;
 }
 
-// Adds an entry to the document. For a kind below 0, only the number is counted as used.
+// Adds an entry to the document. A kind below 0 adds no entry, but new objects will get higher numbers than
+// `number`.
 void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, int kind,
                                   std::int64_t location, std::int64_t genOrIndex) {
     if (number < 0 || number > highestNumber) {

@@ -13,14 +13,14 @@ class PDFDictionary;
 class PDFDocImpl;
 
 // Reads the cross-reference sections of a source, from the newest to the oldest, into the document's state.
-// The first definition of an object counts, so that newer ones win. Nothing is reconstructed: when one
+// The first definition of an object counts, so that newer definitions win. Nothing is reconstructed: when one
 // section is damaged, read() fails.
 class CrossReferenceReader {
 public:
     CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document, std::int64_t headerOffset,
                          std::int64_t sourceLength);
 
-    // Returns a B_LoadResult: LOAD_SOURCE_FAILED also for a source that is too short to hold a document.
+    // Returns a B_LoadResult. A source that is too short to hold a document also gives LOAD_SOURCE_FAILED.
     int read();
 
 private:
@@ -38,11 +38,11 @@ private:
     PDFDocImpl& document_;
     const std::int64_t headerOffset_;
     const std::int64_t sourceLength_;
-    std::int64_t previous_ = 0;        // where the next section starts, as written; 0 at the end of the chain
-    std::vector<std::int64_t> freed_;  // free in this table, but the stream beside it may use them
+    std::int64_t previous_ = 0;        // where the next section starts, counted from the header; 0 for none
+    std::vector<std::int64_t> freed_;  // free in this table, but its /XRefStm may define them
     std::set<std::int64_t> deleted_;   // numbers that a newer table calls free
     std::set<std::int64_t> visited_;   // positions of sections
-    XRefEntries::iterator next_;       // where the next row belongs if it is in order
+    XRefEntries::iterator next_;       // the place of the next row when the rows are sorted
 };
 
 }  // namespace PDF_Base

@@ -1,7 +1,6 @@
-// The source is read once from its start. A part begins at "obj" or "trailer" and ends at the next such
-// word; streams are passed over. For most objects only the place is noted. Object streams, catalogs and
-// trailers are also read. The outcome becomes one complete cross-reference section, or an update when only
-// some objects are lost.
+// SourceScan reads the source once from its start, and looks for objects and trailers. Streams are passed
+// over. For most objects only the place is noted. Object streams, catalogs and trailers are also read. The
+// outcome becomes one complete cross-reference section, or an update when only some objects are lost.
 
 #include "pdfbase/io/crossReferenceRepair.h"
 
@@ -30,7 +29,7 @@ namespace PDF_Base {
 namespace {
 
 // The references in the file that name another generation than 0. Object streams aren't searched, because
-// they hardly hold such references.
+// such references are rare there.
 std::set<IndirectObj> laterGenerations(std::istream& source) {
     std::set<IndirectObj> named;
     ByteCursor cursor(source);

@@ -23,7 +23,7 @@ struct SourceDamage {
 // Looks for damage in a source, from which `document` was loaded with this result.
 PDFCORE_EXPORT SourceDamage damageOf(PDFDocument& document, int loadResult, std::istream& source);
 
-// The numbers of the objects that a look at the whole source finds.
+// Searches the whole source for objects, and returns their numbers.
 std::set<unsigned> numbersOfObjectsIn(std::istream& source);
 
 }  // namespace PDF_Base

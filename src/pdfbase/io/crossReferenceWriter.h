@@ -10,9 +10,8 @@ namespace PDF_Base {
 
 class PDFWriter;
 
-// The end of a file: where its objects stand, and the trailer. Offsets count from the header, which stands
-// `headerOffset` bytes behind the start of the output. `trailer` belongs to this one save and gets the last
-// entries here.
+// These functions write the end of a file: the places of its objects, and the trailer. Offsets count from the
+// header, which stands `headerOffset` bytes behind the start of the output. The functions change `trailer`.
 
 // The place of an object, in the terms of cross-reference streams.
 struct CrossReferenceRow {
@@ -25,7 +24,7 @@ using CrossReferenceRows = std::map<unsigned, CrossReferenceRow>;  // by object 
 // Ends a whole file with one table of all numbers.
 void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset);
 
-// Writes a single section, for files that have several. The section takes the form of a stream when the
+// Writes one section of a file that has several sections. The section takes the form of a stream when the
 // trailer's /Type says so; the stream then becomes object `number`, for which there must be a row.
 PDFCORE_EXPORT void writeSection(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows,
                                  unsigned size, unsigned number);

@@ -163,8 +163,8 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     return object;
 }
 
-// Fails when the source has the object with this number elsewhere: other readers show that object, so no
-// other one may be written in its place.
+// Throws a Failure when the source has the object with this number at another place. Other readers show that
+// object, so a save must not write a different object under its number.
 void FileContents::checkMisplaced(const IndirectObj& reference) {
     if (!numbersInSource_) {
         numbersInSource_ = numbersOfObjectsIn(*document_.getIstream());
@@ -174,8 +174,9 @@ void FileContents::checkMisplaced(const IndirectObj& reference) {
     }
 }
 
-// Some readers don't follow an object that is nothing but a reference to another one. This function gives the
-// object at the end of such references, which is written in its place.
+// Some readers don't follow an object that is only a reference to another object. So the object at the end of
+// such references is written under each of their numbers. This function returns that object. A node of the
+// page tree keeps its pages only under its first number, because the pages count only once.
 PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object) {
     constexpr std::size_t costOfByte = 4;
     const auto* const stream = objectAs<PDFStream>(object.get());

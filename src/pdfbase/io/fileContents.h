@@ -43,11 +43,12 @@ public:
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
     // The same for a reference that stands in the object `holder`.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference, const IndirectObj& holder) const;
-    // add() gives this file an additional object. replace() gives it an object in place of one of the
-    // document. Both leave the document as it is.
+    // add() adds an object to this file. replace() writes another object in place of the document's object
+    // `reference`. Both leave the document as it is.
     IndirectObj add(PDFObject& object);
     void replace(const IndirectObj& reference, PDFObject& object);
-    // The bytes of a dictionary's string as the source has them, before they were decrypted.
+    // Returns the string under `key` in a dictionary as the source has it, not decrypted. Returns nothing
+    // when the source has no such string.
     std::optional<std::string> storedString(const IndirectObj& reference, const PDFName& key);
 
     // The trailer, without the entries that depend on the arrangement: /Size, /Prev and those of
@@ -57,10 +58,10 @@ public:
     const std::string& preamble() const;  // the bytes in front of the header
     OutputSecurity& security();
     const PDFWriter::StreamForm& streamForm() const { return streamForm_; }
-    // Whether a source, of this document or of its pages, can only be read by programs that know object
-    // streams.
+    // Whether the document, or another document whose pages were added, comes from a file that only programs
+    // with support for object streams can read.
     bool comesPacked() const;
-    UnpackingBudget& repetition() { return repetition_; }  // the limit for what the file repeats
+    UnpackingBudget& repetition() { return repetition_; }  // limits what is written several times
     // Writes an object that load() gave, under this number.
     void write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number, PDFObject& object,
                std::string_view lastLineEnd = "\n");
@@ -79,7 +80,7 @@ private:
     const Extent extent_;
     const PDFWriter::StreamForm streamForm_;
     std::set<IndirectObj> leftOut_;
-    std::optional<std::set<IndirectObj>> secondNumbers_;  // the further numbers of nodes of the page tree
+    std::optional<std::set<IndirectObj>> secondNumbers_;  // see secondNumbersOfNodes()
     std::optional<std::set<unsigned>> numbersInSource_;   // the numbers of objects; found when first needed
     // The objects that a /Contents names; found when first needed.
     std::optional<std::set<IndirectObj>> pageContents_;

@@ -14,14 +14,14 @@ namespace PDF_Base {
 // Functions that read parts of a file in blocks. The file may have any position and state before the call;
 // both are changed.
 
-// The length of the file; -1 when it can't be sought.
+// The length of the file; -1 when seeking fails.
 PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
 
 // Takes a block of bytes; false ends the reading.
 using TakeBlock = std::function<bool(std::string_view)>;
 
-// Gives all bytes of a range to `take`. False when the file ends before, when reading fails or when `take`
-// refuses a block.
+// Gives all bytes of a range to `take`. Returns false when the file ends before the range does, when reading
+// fails or when `take` refuses a block.
 [[nodiscard]] PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
                                             const TakeBlock& take);
 

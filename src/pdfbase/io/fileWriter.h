@@ -20,7 +20,7 @@ class PDFDocImpl;
 struct SavePlan {
     SavePlan();
     ~SavePlan();
-    // Adds an object that only this file has. `nextNumber` must be known.
+    // Adds an object that only this file has. Set `nextNumber` before the first call.
     IndirectObj add(PDFObject& object);
 
     // A copy of the document's trailer. The writer sets /Size, /Prev and the keys of cross-reference streams.

@@ -15,12 +15,12 @@ class PDFCORE_EXPORT HeldOutput {
 public:
     explicit HeldOutput(std::ostream& target);
 
-    std::iostream& stream() { return stream_; }  // empty; can be read and sought
+    std::iostream& stream() { return stream_; }  // empty at first; for writing, reading and seeking
     bool hasFailed() const { return stream_.bad(); }
     // Copies the result to the target if it is still in the temporary stream. Returns false when the target
     // didn't get the whole result, even if the state of stream() is good.
     [[nodiscard]] bool handOut();
-    // Why the waiting result couldn't be kept, as TemporaryStream tells it.
+    // Returns why the temporary stream failed; an empty text when nothing failed.
     std::string failure() const { return waiting_ ? waiting_->failure() : std::string(); }
 
 private:

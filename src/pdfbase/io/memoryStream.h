@@ -11,8 +11,8 @@
 namespace PDF_Base {
 
 // A growable memory in blocks of equal size, which are never moved. With a source, the content begins with
-// the bytes of the source, which are read block by block when they are needed: a stream that can only be
-// read forward becomes one that can be searched and whose length is known. Reading and writing have
+// the bytes of the source, which are read block by block when they are needed. So a source that can only be
+// read forward, such as a pipe, gets a length and can be read at any position. Reading and writing have
 // positions of their own, from 0 to the length.
 //
 // When the source breaks off (badbit), the bytes that arrived stay readable. Reading beyond them throws
@@ -24,7 +24,8 @@ public:
     PDFMemStreamBuf(const PDFMemStreamBuf&) = delete;
     PDFMemStreamBuf& operator=(const PDFMemStreamBuf&) = delete;
 
-    // When memory isn't kept, blocks in front of both positions are given up as reading goes on.
+    // When memory isn't kept, blocks in front of both positions are given up as soon as a new block is
+    // needed. Their bytes can't be read again.
     void setKeepMemory(bool keep) { keepMemory_ = keep; }
     // Appends what this source delivers to the present content.
     void setSource(std::istream* source, bool ownsSource);

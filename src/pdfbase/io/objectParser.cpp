@@ -53,9 +53,9 @@ public:
     FileParser(ByteCursor& cursor, PDFDocument* document, UnpackingBudget* budget)
         : cursor_(cursor), document_(document), budget_(budget) {}
 
-    // Reads the next object. Returns false when no object starts here: at the end of the input, or at the
-    // closing bracket of the enclosing object, which is then passed over. Returns true with a null result
-    // when an object is left out.
+    // Reads the next object. Returns true with a null result when an object is left out. Returns false when
+    // no object starts here, or when the object is nested too deeply. If a closing bracket stands here, the
+    // cursor then stands behind the bracket.
     bool object(PDFSmartPtr<PDFObject>& result);
     bool isTooDeep() const { return tooDeep_; }
 
@@ -267,8 +267,8 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal) {
     const auto string = makeObject<PDFString>(std::string_view(bytes));
     string->putStringType(hexadecimal);
-    // A string that begins with these bytes is rarely a text. Exchanging the bytes of binary data would
-    // destroy them.
+    // These bytes are the mark of little-endian text, but such strings are mostly binary data. So the writer
+    // must not change their byte order.
     string->setWirteNotToBigEndian(bytes.starts_with("\xFF\xFE"));
     return string;
 }

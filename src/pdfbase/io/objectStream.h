@@ -15,17 +15,19 @@ class PDFDocument;
 class PDFStream;
 class UnpackingBudget;
 
-// Whether a stream with these parameters only describes the file it stands in.
+// Whether a stream with these parameters holds cross references or other objects.
 bool isFileStructure(const PDFDictionary* parameters);
 
-// A stream that holds other objects, decoded, with its table of numbers and offsets.
+// The decoded data of a stream that holds other objects, and its table of numbers and offsets.
 class ObjectStream {
 public:
-    // Null when the stream holds no objects, or can't be decoded. The stream itself stays as it is.
+    // Returns null when the stream is no object stream, or can't be decoded. Throws a Failure when the budget
+    // is used up. The stream itself stays as it is.
     static std::unique_ptr<ObjectStream> read(const PDFStream& stream, UnpackingBudget& budget);
 
-    // The object with this number: normally at this index of the table, else at the first place that has it.
-    // Its memory is taken from the budget, if there is one.
+    // Returns the object with this number; null when there is none. When the table has another number at
+    // `index`, the first row with the right number counts. The memory for the object is taken from the
+    // budget, if there is one.
     PDFSmartPtr<PDFObject> object(unsigned index, unsigned number, PDFDocument* document,
                                   UnpackingBudget* budget) const;
 

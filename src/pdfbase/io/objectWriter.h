@@ -36,17 +36,17 @@ public:
 PDFSmartPtr<PDFObjectArray> withoutMissingParts(const PDFObjectArray& contents,
                                                 const ReferenceNumbers& numbers);
 
-// Writes objects in PDF syntax, encrypted as the security handler says, and keeps where each numbered object
-// stands. The objects themselves are never changed. Everything that writes PDF files uses this class; what
-// goes into a file, and in which order, is decided elsewhere (see fileWriter.h).
+// Writes objects in PDF syntax, encrypted as the security handler says, and remembers the position of each
+// numbered object. The objects themselves are never changed. Everything that writes PDF files uses this
+// class; what goes into a file, and in which order, is decided elsewhere (see fileWriter.h).
 class PDFCORE_EXPORT PDFWriter {
 public:
     struct StreamForm {
         bool compress = false;          // compresses streams that have neither /Type nor /Filter
         bool compressTyped = false;     // `compress` then also compresses copies, and streams with a /Type
         bool dropCryptFilters = false;  // leaves out crypt filters, which mean nothing without their security
-        // The length of an object never depends on chance, so that a file can be measured before it is
-        // written.
+        // Gives encrypted strings a length that doesn't depend on their encrypted bytes. So a file can be
+        // measured before it is written.
         bool hasFixedLengths = false;
         // Writes nothing, and reads no content whose length is known.
         bool onlyMeasures = false;
@@ -66,8 +66,7 @@ public:
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
     // Writes an object of another document in the same way. The object keeps its filters, except for those
-    // that belong to the other document's security. In copies, arrays begin without a
-    // blank, and one line feed stands before and behind contents.
+    // that belong to the other document's security. The white space in copies differs a little.
     void writeCopy(const IndirectObj& reference, PDFObject& object);
 
     // Writes a value, followed by a blank where one is needed; nothing for a null pointer.
