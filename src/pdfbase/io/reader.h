@@ -31,20 +31,22 @@ public:
     // Fills the document's state. Returns a B_LoadResult.
     int readDocument();
 
-    // Loads an object of the source, and follows a chain of references to its end; null when there is none.
-    // Throws a std::exception when the source fails, or when a content can't be decrypted.
+    // Returns an object of the source, or null when the source doesn't have it. If the object is only a
+    // reference to another object, returns the other object. Throws a std::exception when the source fails,
+    // or when a content can't be decrypted.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
-    // The end of the object that begins at this position: behind its value, or behind the content of a
-    // stream. If the stated length of the content is wrong, the larger length counts. The object isn't kept.
-    // `isFixed` tells whether the end stays the same when other bytes follow the object.
+    // Returns the position behind the object that begins at `position`. For a stream, this is the position
+    // behind its content. If /Length isn't the real length of the content, the larger of the two lengths
+    // counts. The object isn't kept. `isFixed` tells whether the end stays the same when other bytes follow
+    // the object.
     std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position, bool& isFixed);
 
     // The source, which many callers share: clear() it before use, and don't rely on its position or state.
     std::istream* getStream() { return source_; }
     std::int64_t sourceLength() const { return sourceLength_; }
-    // The position of "%PDF-". Offsets that a file states count from there, the offsets in an XRefEntry from
-    // 0.
+    // The position of "%PDF-". Offsets that the file states count from there. Offsets in an XRefEntry count
+    // from the start of the source.
     std::int64_t headerOffset() const { return headerOffset_; }
 
 private:
@@ -70,12 +72,12 @@ private:
     PDFDocImpl& document_;
     std::int64_t sourceLength_ = 0;
     std::int64_t headerOffset_ = 0;
-    std::int64_t passed_ = 0;    // bytes that objects were read from, each of them once
+    std::int64_t passed_ = 0;    // the length of all objects that were read
     std::int64_t searched_ = 0;  // bytes that were looked through for the ends of contents
     std::unique_ptr<ByteCursor> cursor_;
     int cursorUses_ = 0;
     std::unique_ptr<SourceContents> contents_;
-    std::map<unsigned, std::unique_ptr<ObjectStream>> objectStreams_;  // decoded; null for unusable ones
+    std::map<unsigned, std::unique_ptr<ObjectStream>> objectStreams_;  // null when the stream can't be used
 };
 
 }  // namespace PDF_Base

@@ -34,7 +34,8 @@ public:
         users_->source->clear();
         users_->source->seekg(position_ + position);
         users_->source->read(to, count);
-        // The bytes existed when the document was loaded. A save must not take a part of them for the whole.
+        // The bytes existed when the document was loaded. A save must fail when they are gone, rather than
+        // write only a part of them.
         if (users_->source->gcount() == 0) {
             throw Failure(Failure::READING, "The document can't be read any more");
         }

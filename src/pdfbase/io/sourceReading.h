@@ -5,9 +5,9 @@
 
 namespace PDF_Base {
 
-// Like source.read(), but keeps what arrived before the source broke off: read() loses these bytes when the
-// source's buffer throws. Afterwards the source's state tells whether there may be more. Returns the number
-// of bytes.
+// Like source.read(), but keeps the bytes that arrived before an error: read() loses them when the source's
+// buffer throws an exception. Returns the number of bytes. Afterwards the state of the source tells whether
+// the source has ended or failed.
 inline std::streamsize readUntilInterrupted(std::istream& source, char* to, std::streamsize count) {
     std::streamsize done = 0;
     try {
@@ -16,7 +16,7 @@ inline std::streamsize readUntilInterrupted(std::istream& source, char* to, std:
             source.read(to + done, std::min(ready, count - done));
             done += source.gcount();
         }
-    } catch (const std::exception&) {  // the source is set to throw; its state says the same
+    } catch (const std::exception&) {  // the state of the source tells of the error, too
     }
     return done;
 }

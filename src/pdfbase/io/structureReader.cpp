@@ -1,6 +1,7 @@
-// A load reads linearization and open action; then, as the load option asks, the page list and the article
-// threads. Name trees and bookmarks wait until somebody needs them. Reading marks nothing as modified, and
-// every node of a tree is visited once, so that circles end.
+// A load reads the linearization and the open action. The load option tells whether a load also reads the
+// page list and the article threads. Name trees and bookmarks are read when somebody needs them. Reading
+// marks nothing as modified. Every node of a tree is visited only once, because the nodes of a damaged file
+// may lead back to themselves.
 
 #include "pdfbase/io/structureReader.h"
 
@@ -32,7 +33,7 @@ public:
     explicit TreeWalk(PDFDocument* document) : document_(document) {}
     TreeWalk(PDFDocument* document, PDFDictionary* root) : document_(document) { enter(root); }
 
-    // The next kid as it stands in its array; null at the end.
+    // Returns the next kid, which may be a reference; null at the end.
     PDFObject* next() {
         while (!open_.empty()) {
             Level& level = open_.back();
@@ -117,8 +118,8 @@ private:
     struct Node {
         PDFDictionary* dictionary;
         std::int64_t pagesBefore = 0;
-        bool passesOn = false;       // pages inherit something from this node or from one above
-        IndirectObj reference = {};  // the reference by which its pages name the node
+        bool passesOn = false;       // pages inherit something from this node or a node above it
+        IndirectObj reference = {};  // the /Parent of pages in this node
     };
 
     static bool states(PDFDictionary& node, const char* key) { return isPresent(node.getValueOf(key)); }

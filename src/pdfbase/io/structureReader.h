@@ -13,11 +13,11 @@ class PDFDictionary;
 class PDFDocImpl;
 class PDFDocument;
 
-// Reads what the catalog leads to, as far as the document's load option asks for it: the last step of a load.
-// False when the catalog or its page tree is missing.
+// The last step of a load: reads the parts of the document that the load option asks for. Returns false when
+// the catalog or its page tree is missing.
 bool readCatalog(PDFDocImpl& document);
 
-// Reads the names of destinations when first asked for, if the load option wants them.
+// Reads the named destinations, unless they have been read or the load option leaves them out.
 PDFCORE_EXPORT void needNamedDestinations(PDFDocImpl& document);
 
 struct NamedValue {
@@ -35,8 +35,9 @@ PDFCORE_EXPORT PagePart partOfPageTree(PDFDictionary& dictionary, PDFDocument* d
 // Fills the page list; does nothing when that happened before.
 bool loadPageTree(PDFDocImpl& document);
 
-// The second and further numbers of nodes of the page tree. An object may be nothing but a reference to
-// another one, so a node may stand in the tree under several numbers, although its pages count only once.
+// Returns the additional object numbers of nodes in the page tree. An object may be nothing but a reference
+// to another object. So the tree may name the same node by several numbers, although its pages count only
+// once.
 std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document);
 
 }  // namespace PDF_Base

@@ -34,8 +34,8 @@ private:
     std::int64_t left_;
 };
 
-// The limit for a page's contents, which nobody keeps: the most bytes to which streams of `stored` bytes may
-// unpack together.
+// Returns the most bytes to which the contents of a page may unpack, when they have `stored` bytes in the
+// file. Nobody keeps the unpacked contents, so the budget of the document doesn't count them.
 inline std::size_t mostContents(std::size_t stored) {
     return std::min(UnpackingBudget(static_cast<std::int64_t>(stored)).left(), maximumFilterOutput);
 }

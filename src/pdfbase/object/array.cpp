@@ -35,7 +35,7 @@ template class PDFArray<long>;
 template class PDFArray<float>;
 
 void storeIn(PDFObjectArray& array, PDFObject* element) {
-    array.elements.push_back(PDFSmartPtr<PDFObject>(element));  // held before the array grows
+    array.elements.push_back(PDFSmartPtr<PDFObject>(element));  // held first: the array may fail to grow
     if (element) {
         element->setParent(&array);
     }

@@ -22,8 +22,8 @@ inline constexpr ObjType of<float> = OBJ_REAL_ARRAY;
 }  // namespace arrayKinds
 
 // An array of objects, integers or reals. Everybody may read `elements`; the arrays of a document are edited
-// with appendTo, insertInto and eraseFrom, which mark the change. The reader makes an array the parent of its
-// elements; appending doesn't.
+// with appendTo, insertInto and eraseFrom, which mark the change. Only storeIn() makes the array the parent
+// of a new element.
 template <class T>
 class PDFCORE_EXPORT PDFArray : public PDFObject {
 public:
@@ -57,7 +57,7 @@ public:
     }
 };
 
-// Adds an element while reading a file: the array becomes its parent, and nothing is marked.
+// Adds an element and makes the array its parent. Doesn't mark the array as modified: for reading a file.
 PDFCORE_EXPORT void storeIn(PDFObjectArray& array, PDFObject* element);
 
 template <class T>

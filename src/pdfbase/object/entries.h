@@ -19,8 +19,8 @@
 // null, through the document that they were read from.
 namespace PDF_Base {
 
-// The object to which a value leads: its target for a reference, else itself. The caller doesn't own it. Null
-// when there is none; a PDFNull is handed out like any object.
+// Returns the object that a reference names, and any other value itself. Returns null when there is no such
+// object. A PDFNull is returned like any other object. The caller doesn't own the result.
 PDFCORE_EXPORT PDFObject* followed(PDFObject* value, PDFDocument* document = nullptr);
 
 template <class T>
@@ -39,8 +39,8 @@ T* entry(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document = 
     return objectAs<T>(entry(dictionary, key, document));
 }
 
-// Like entry(), for an entry that has to be there: when it is missing, a new object is put into the
-// dictionary.
+// Like entry(), but never without a result: when the entry is missing or of another kind, a new object takes
+// its place.
 template <class T = PDFDictionary>
 T& neededEntry(PDFDictionary& dictionary, const PDFName& key, PDFDocument* document) {
     if (!entry<T>(&dictionary, key, document)) {
@@ -51,21 +51,22 @@ T& neededEntry(PDFDictionary& dictionary, const PDFName& key, PDFDocument* docum
 
 PDFCORE_EXPORT std::optional<double> numberOf(PDFDictionary* dictionary, const PDFName& key,
                                               PDFDocument* document = nullptr);
-// A real is cut towards zero.
+// The fraction of a real number is cut off.
 PDFCORE_EXPORT std::optional<std::int64_t> integerOf(PDFDictionary* dictionary, const PDFName& key,
                                                      PDFDocument* document = nullptr);
 // The name comes with its slash.
 PDFCORE_EXPORT std::optional<std::string> nameOf(PDFDictionary* dictionary, const PDFName& key,
                                                  PDFDocument* document = nullptr);
-// A text for people, in either encoding of strings. For plain bytes use entry<PDFString>()->bytes().
+// A text for people, whichever encoding the string has. For plain bytes use entry<PDFString>()->bytes().
 PDFCORE_EXPORT std::optional<std::u16string> textOf(PDFDictionary* dictionary, const PDFName& key,
                                                     PDFDocument* document = nullptr);
-// The numbers of an array, of any length; nothing when it also holds other values.
+// The numbers of an array of any length. Returns nothing when there is no array, or when it also holds other
+// values.
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersOf(PDFDictionary* dictionary, const PDFName& key,
                                                            PDFDocument* document = nullptr);
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersIn(PDFObject* array, PDFDocument* document = nullptr);
-// Reads numbers up to the first element that isn't a number, and returns how many it has read. The other
-// variables keep their values.
+// Reads the elements of an array into the variables at `numbers`, up to the first element that isn't a
+// number. Returns how many variables got a number. The other variables keep their values.
 PDFCORE_EXPORT std::size_t readNumbers(PDFObject* array, std::span<float* const> numbers,
                                        PDFDocument* document = nullptr);
 

@@ -26,8 +26,9 @@ enum ObjType : std::int32_t {
     OBJ_REAL_ARRAY = 13,
 };
 
-// An object that counts its holders. A new one has the count 0: take every `new` straight into a PDFSmartPtr,
-// because release() on an object that nobody holds deletes it. A copy starts with a count of its own.
+// An object that counts its holders. A new object has the count 0. Put it into a PDFSmartPtr at once:
+// otherwise the first function that holds the object for a moment deletes it. A copy starts with the count 0,
+// too.
 class PDFCORE_EXPORT PDFRCObject {
 public:
     int addRef() const { return ++count_; }
@@ -38,7 +39,7 @@ public:
         }
         return left;
     }
-    // Lowers the count and never deletes: for handing an object over to a holder that has its own reference.
+    // Lowers the count, but never deletes the object.
     int removeRef() const { return --count_; }
     int getRefCount() const { return count_; }
 

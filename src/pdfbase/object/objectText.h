@@ -13,8 +13,8 @@ namespace PDF_Base {
 // string ends at its first unescaped ")" or line feed, references belong to no document, there are no
 // comments.
 //
-// A function that doesn't find the kind of object that it expects leaves its argument as it was. The stream
-// must be able to seek.
+// When the text has another kind of object than a function expects, the argument stays as it was. But
+// readNumeric() then stores 0, and readName() stores an empty name. The stream must be able to seek.
 
 // Returns false when no object starts here, for example at the end of the input or of an enclosing array,
 // and when objects are nested more than 500 deep. For a single ">", returns true but gives no object.

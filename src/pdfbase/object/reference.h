@@ -32,7 +32,7 @@ public:
     explicit PDFIndirect(const IndirectObj& reference) : PDFObject(OBJ_INDIRECT), reference_(reference) {}
     PDFIndirect(const PDFIndirect&) = default;
 
-    // Copies everything but the document.
+    // init() copies everything but the document.
     void init(const PDFIndirect& other);
     void operator=(const PDFIndirect& other);
 
@@ -57,7 +57,7 @@ private:
     PDFDocument* document_ = nullptr;
 };
 
-// Whether both are one object, or references to the same number.
+// Whether both are the same object, or references with the same number and generation.
 PDFCORE_EXPORT bool isSameObject(const PDFObject* first, const PDFObject* second);
 
 }  // namespace PDF_Base

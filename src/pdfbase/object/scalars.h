@@ -37,7 +37,8 @@ public:
     PDFNumeric& operator=(const PDFNumeric&) = delete;
     ~PDFNumeric() override;
 
-    // A real is cut towards zero. Exact also for large integers that carry their source text.
+    // The fraction of a real number is cut off. Large integers that carry their source text are returned
+    // exactly.
     long getInt() const;
     float getReal() const;
 
@@ -48,7 +49,7 @@ public:
     void setValue(float value);
     void setValue(double value) { setValue(static_cast<float>(value)); }
 
-    // Sets the value and marks nothing: for reading a file.
+    // Sets the value without marking the number as modified: for reading a file.
     void store(long value);
     void store(float value);
 

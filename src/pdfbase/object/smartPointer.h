@@ -15,13 +15,13 @@ T* objectAs(PDFObject* object) {
     if constexpr (std::is_same_v<T, PDFObject>) {
         return object;
     } else {
-        // The kind alone doesn't settle the class: subclasses of a dictionary share its kind.
+        // The kind alone doesn't tell the class: subclasses of a dictionary have the same kind.
         return object && object->isA(T::getStaticType()) ? dynamic_cast<T*>(object) : nullptr;
     }
 }
 
-// The one owning handle of objects. Conversions from PDFObject are checked: an object of another kind gives
-// null.
+// A smart pointer that holds an object: the object lives as long as anybody holds it. Conversions from
+// PDFObject are checked: an object of another kind gives null.
 template <class T>
 class PDFCORE_EXPORT PDFSmartPtr {
 public:
@@ -76,7 +76,8 @@ public:
     friend bool operator==(const PDFSmartPtr& a, std::nullptr_t) { return a.object_ == nullptr; }
 
 private:
-    // Takes over a counted reference. The old object is released last, because it may own the new one.
+    // The count of the new object already includes this pointer. The old object is released last, because it
+    // may own the new object.
     void reset(T* counted) {
         if (T* old = std::exchange(object_, counted)) {
             old->release();

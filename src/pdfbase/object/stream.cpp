@@ -126,7 +126,7 @@ PDFDictionary& PDFStream::parameters() {
 }
 
 void PDFStream::setContent(const char* bytes, long length) {
-    // Copied before the old content goes: the bytes may be a part of it.
+    // The bytes are copied first, because they may be a part of the old content.
     storeContent(bytes && length > 0 ? std::vector<std::uint8_t>(bytes, bytes + length)
                                      : std::vector<std::uint8_t>());
     setModified(true);

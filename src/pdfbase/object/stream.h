@@ -10,7 +10,7 @@
 
 namespace PDF_Base {
 
-// The place of a stream's bytes that haven't been read yet.
+// Reads the bytes of a stream when somebody needs them, for example from the document's file.
 class PDFCORE_EXPORT ContentSource {
 public:
     virtual ~ContentSource();
@@ -34,7 +34,8 @@ public:
 
     PDFDictionary* getParam() const { return parameters_.get(); }
 
-    // After setLength() the length may exceed the bytes that are there: read them with bytes().
+    // After setLength() this may be more than the number of bytes that exist. bytes() returns only existing
+    // bytes.
     std::int64_t getLength() const { return length_; }
     bool empty() const { return length_ == 0; }
     const char* getContent() const;  // null when there is none
@@ -44,8 +45,9 @@ public:
     // the functions that give its bytes.
     bool isDeferred() const { return source_ != nullptr; }
     void fetchContent() const;
-    // Passes the content on in small pieces without keeping it; gives the number of bytes that the stream
-    // took. A number below getLength() means that the source ended early or that the output failed.
+    // Writes the content to `output` in small pieces, without keeping it in memory. Returns the number of
+    // bytes that `output` took. A number below getLength() means that the source ended early or that the
+    // output failed.
     std::int64_t copyContentTo(std::ostream& output) const;
 
     bool isDecodedStream() const { return decoded_; }

@@ -17,11 +17,13 @@ public:
     explicit PDFString(const char* text);
     PDFString(const char* bytes, int length, bool noEdit = false);
     explicit PDFString(std::string_view bytes);
-    // A byte-order mark is put in front unless the units begin with one.
+    // A byte-order mark is put in front of the units. Without `bigEndian`, the units may already begin with a
+    // mark: then no second mark is added.
     PDFString(const char16_t* units, int count);
     PDFString(const char16_t* units, int count, bool bigEndian);
     explicit PDFString(std::u16string_view text);
-    // Reads source bytes in the hexadecimal form; any other form gives an empty string.
+    // Reads a string that the file has in hexadecimal digits, such as <48656C6C6F>. Any other bytes give an
+    // empty string.
     explicit PDFString(const PDFOriginObj* origin);
     PDFString(const PDFString&) = default;
     // Copies the bytes and the write-as-stored flag, and clears the other two flags.
@@ -42,11 +44,13 @@ public:
     bool isPDFDocEncoding() const { return !isPDFUnicodeEncoding(); }
     bool isPDFUnicodeEncoding() const;
 
-    // The text in either encoding, without its mark. Changes nothing.
+    // Returns the text without a byte-order mark, whichever encoding the string has. The string doesn't
+    // change.
     std::u16string text() const;
 
-    // The next three convert the stored content in place, without marking it as modified, and return its
-    // first unit behind the byte-order mark. A zero unit follows the text.
+    // The next three functions convert the string itself to UTF-16 in the byte order that they name, without
+    // marking it as modified. They return a pointer to the first unit behind the byte-order mark. A zero unit
+    // follows the text.
     const char16_t* getCPUEndianUniStr() const;
     const char16_t* getBigEndianUniStr() const;
     const char16_t* getLittleEndianUniStr() const;

@@ -3,8 +3,8 @@
 #include <memory>
 #include <utility>
 
-// All changes come down to linking and unlinking a block of siblings. Copies are complete before they are
-// linked, so a subtree may be copied into itself. Nothing recurses: outlines may be as deep as a file likes.
+// All changes link or unlink a row of siblings. Copies are complete before they are linked, so a subtree may
+// be copied into itself. No function calls itself, because a file may nest its bookmarks very deeply.
 
 namespace PDF_Base {
 
@@ -393,8 +393,8 @@ PDFTreeNodeTD* PDFTree::addChildren(const PDFIterator& it, const PDFIterator& fi
     if (!end) {
         return nullptr;
     }
-    // No node can be moved below itself. `above` is the target, or the node above it, that could be among the
-    // moved nodes.
+    // No node can be moved below itself. `above` is the target or a node above it: the one that has the same
+    // parent as the moved nodes. It must not be a moved node.
     const Node* above = parent;
     while (above && above->parent != begin->parent) {
         above = above->parent;

@@ -11,7 +11,8 @@ struct PDFCORE_EXPORT PDFTreeNodeTD {
     PDFTreeNodeTD* parent = nullptr;  // null for a root
     PDFTreeNodeTD* firstChild = nullptr;
     PDFTreeNodeTD* lastChild = nullptr;
-    // Rows of children end with null; the roots form a ring through the tree's sentinel.
+    // A row of children begins and ends with null. The roots form a ring instead: the sentinel, an extra node
+    // that marks the end of the tree, stands between the last root and the first.
     PDFTreeNodeTD* prevSibling = nullptr;
     PDFTreeNodeTD* nextSibling = nullptr;
     PDFSmartPtr<PDFObject> object;
@@ -40,8 +41,9 @@ public:
     PDFIterator() = default;
     PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
     PDFIterator(const PDFIterator&) = default;
-    // An iterator along siblings may stand behind the last sibling. A copy in pre-order then stands on the
-    // node that follows when the row and all nodes below it are done. An assignment copies the type, too.
+    // An iterator along siblings may stand behind the last sibling. When such an iterator is copied or
+    // assigned to a pre-order iterator, the result stands on the next node that is neither in the row nor
+    // below it. An assignment copies the type, too.
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
     PDFIterator& operator=(const PDFIterator& other);
 
@@ -89,7 +91,9 @@ public:
 
     PDFIterator begin() const { return {head_->nextSibling, TREE_PRE_ORDER}; }
     PDFIterator end() const { return {head_, TREE_PRE_ORDER}; }
-    // Walks along the children of a node. The walk ends at the null iterator.
+    // Returns the first child of a node; the null iterator when the node has no children. To walk along the
+    // children, make an iterator of the type TREE_SIBLINGS from the result. That walk ends at the null
+    // iterator.
     PDFIterator begin(const PDFIterator& it) const;
     PDFIterator end(const PDFIterator&) const { return {}; }
 
@@ -102,7 +106,7 @@ public:
     PDFTreeNodeTD* getParent(const PDFIterator& it) const;
 
     unsigned childrenSize(const PDFIterator& it) const;
-    unsigned siblingsSize(const PDFIterator& it) const;  // the node and those behind it
+    unsigned siblingsSize(const PDFIterator& it) const;  // the node and its siblings behind it
     unsigned index(const PDFIterator& it) const;         // among its siblings
     int size() const;
     bool isValid(const PDFIterator& it) const;  // stands on a node with an object
@@ -116,7 +120,7 @@ public:
     PDFTreeNodeTD* insertSubtree(const PDFIterator& it, const PDFIterator& from);
     PDFTreeNodeTD* insertAfterSubtree(const PDFIterator& it, const PDFIterator& from);
 
-    // Copies of the siblings from `from` up to `to`, with all below them.
+    // Copies the siblings from `from` on with all nodes below them, and stops before `to`.
     PDFTree subtree(const PDFIterator& from, const PDFIterator& to) const;
     void subtree(PDFTree& tree, const PDFIterator& from, const PDFIterator& to) const;
 
@@ -128,7 +132,8 @@ public:
     PDFTreeNodeTD* flatten(const PDFIterator& it);
     // Exchanges a node with its next sibling; the last root goes to the front.
     void swap(const PDFIterator& it);
-    // Move children of `from`, or the siblings from `first` up to `last`, behind the last child of `it`.
+    // Move nodes behind the last child of `it`: all children of `from`, or the siblings from `first` on that
+    // stand before `last`.
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& from);
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& first, const PDFIterator& last);
 

@@ -16,7 +16,7 @@ namespace PDF_Base {
 PDFCORE_EXPORT std::string uriToText(std::string_view uri);
 PDFCORE_EXPORT std::string textToUri(std::string_view text);
 
-// Decodes every escape; nothing when the result cannot be converted.
+// Decodes every escape. Returns nothing when the result can't be converted.
 PDFCORE_EXPORT std::optional<std::string> decodeUri(std::string_view uri);
 
 }  // namespace PDF_Base

@@ -1,6 +1,6 @@
 // The tree holds the bookmarks in their order, and `itemNodes` finds the node of a bookmark by its index.
-// Edits change both, and the texts and targets of the items. The links between the items' dictionaries follow
-// when the document is saved, and only where they differ.
+// Edits change both, and the texts and targets of the items. The links between the items' dictionaries are
+// written when the document is saved, and only where they have changed.
 
 #include "pdfbase/outlines/outlineEditor.h"
 

@@ -26,7 +26,7 @@ public:
     explicit PDFOutlineEdit(PDFDocImpl* document) : document_(document) {}
     void setDocImpl(PDFDocImpl* document) { document_ = document; }
 
-    // Which bookmarks a save keeps: 0 all, 1 those in use, 2 none.
+    // Which bookmarks a save keeps: 0 all, 1 all except those whose page was deleted, 2 none.
     void setTreatType(int type) { treatType_ = type; }
     int getTreatType() const { return treatType_; }
 
@@ -36,8 +36,9 @@ public:
     int PdfAppendOutLine(OutlineTD& record, unsigned index);  // behind that bookmark
     int PdfModifyOutline(const OutlineTD& record);            // the bookmark with record.index
     int PdfDeleteOutline(unsigned index);                     // with all below it; 0 deletes everything
-    // Move or copy a bookmark, with all below it, to be child number `position` (from 0) of the target; the
-    // last child when there are fewer.
+    // Move or copy a bookmark, with all below it, to a place below the bookmark `target`. This place is
+    // before the child number `position`, counted from 0, or behind the last child when there is no such
+    // child.
     int PdfMoveOutline(unsigned index, unsigned target, unsigned position);
     int PdfCopyOutline(unsigned index, unsigned target, unsigned position);
 
@@ -55,8 +56,8 @@ public:
     PDFIterator outlineTreeEnd();
 
     // The two steps of a save. outPutOutline() drops the bookmarks that the treat type doesn't keep, and the
-    // targets of bookmarks whose pages are gone; false for an unknown type. treatOutlineRalations() writes
-    // the shape of the tree into the items.
+    // targets of bookmarks whose pages were deleted. It returns false for an unknown type.
+    // treatOutlineRalations() writes the links between the bookmarks into their dictionaries.
     bool outPutOutline();
     void treatOutlineRalations();
 
@@ -71,7 +72,7 @@ private:
     // The state of one enumeration.
     struct Level {
         PDFSmartPtr<PDFObject> reported;
-        PDFSmartPtr<PDFObject> next;  // the next bookmark if the reported one has been deleted
+        PDFSmartPtr<PDFObject> next;  // where to go on if the reported bookmark was deleted
     };
     PDFTreeNodeTD* nodeOf(const PDFSmartPtr<PDFObject>& item);
 

@@ -142,7 +142,8 @@ bool PDFOutline::isUsed() const {
     if (isRemote || !target.array || target.destination.dest.page > 0) {
         return true;
     }
-    // A reference to nothing, or to something that is no page, may mean more to other programs than to us.
+    // When the reference leads to no object, or to an object that is no page, the bookmark counts as used:
+    // other programs may understand the reference.
     const auto* const page = objectAs<PDFDictionary>(owner_->parseIndirectObj(target.destination.page, true));
     return !page || !page->isType(PDFName("/Page"));
 }

@@ -7,8 +7,8 @@
 namespace PDF_Base {
 
 // One bookmark. It reads and changes the dictionary of an outline item, which is an ordinary object of the
-// document and holds all data; the entries that this class inherits stay empty. The bookmark's place is the
-// one in the document's outline tree, and is written into the dictionary when the document is saved.
+// document and holds all data; the entries that this class inherits stay empty. The outline tree of the
+// document tells where the bookmark stands. A save writes this place into the dictionary.
 class PDFCORE_EXPORT PDFOutline : public PDFDictionary {
 public:
     // `item` is a reference to the dictionary, or the dictionary itself.
@@ -30,17 +30,19 @@ public:
     std::u16string getTitle() const;
     int returnPageNo() const;  // from 1; 0 when there is none
     bool returnPageDest(CDest& destination) const;
-    // The explicit destination, perhaps shared with others; null when there is none.
+    // Returns the array that names the page and the place on it; null when there is none. Other bookmarks may
+    // use the same array.
     PDFSmartPtr<PDFObjectArray> getDestArray() const;
-    // Changes the array that getDestArray() gives. False when there is none, or when the new destination has
-    // no page.
+    // Changes the array that getDestArray() returns. Returns false when there is none, or when the new
+    // destination has no page.
     bool setDest(const CDest& destination);
 
-    // Read and write everything but the index of the parent and whether there are children.
+    // getOutlineTD() fills everything but the index of the parent and whether there are children.
+    // setOutlineTD() writes how the bookmark looks and where it leads.
     void getOutlineTD(OutlineTD& record) const;
     bool setOutlineTD(const OutlineTD& record);
-    // The two halves of setOutlineTD(): how the bookmark looks, and where it leads on a page. setOL_DestTD()
-    // changes nothing when the bookmark has an action that leads elsewhere.
+    // The two halves of setOutlineTD(): how the bookmark looks, and to which place on a page it leads.
+    // setOL_DestTD() changes nothing when the bookmark starts a program or opens a web address.
     void setOLCommTD(const OLCommTD& common);
     void setOL_DestTD(const DestAnnot& destination);
 

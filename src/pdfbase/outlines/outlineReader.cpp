@@ -1,5 +1,6 @@
-// Depth first: an item, what is below it, then its next sibling. The siblings still to come wait on a list,
-// and an item that was met before ends its row, so neither depth nor circles matter.
+// A bookmark is read first, then all bookmarks below it, then its next sibling. No function calls itself,
+// because a file may nest its bookmarks very deeply. A row ends at a bookmark that was read before, because
+// the links of a damaged file may form a circle.
 
 #include "pdfbase/outlines/outlineReader.h"
 

@@ -117,8 +117,8 @@ private:
         return known.kids.contains(kid);
     }
 
-    // The number of the node above. A damaged annotation may name a node of the page tree instead. Such a
-    // node must stay, so it doesn't count.
+    // Returns the number of the node above; an empty number when there is none. A damaged annotation may name
+    // a node of the page tree instead. Such a node must stay, so its number isn't returned.
     IndirectObj nodeAbove(const IndirectObj& reference) const {
         PDFDictionary* const node = dictionaryAt(reference);
         const auto* const above = node ? objectAs<PDFIndirect>(node->getValueOf(parentKey_)) : nullptr;
@@ -169,7 +169,7 @@ private:
     std::map<const PDFObject*, PDFSmartPtr<PDFObject>> lists_;
 };
 
-// The entries of a tree of numbers. Nodes and lists that stand in a damaged tree again and again count once.
+// Returns the entries of a number tree. Lists that a damaged tree names again and again are read only once.
 std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocument* document) {
     std::map<std::int64_t, PDFObject*> values;
     std::set<const PDFObject*> known;
@@ -269,7 +269,7 @@ void pruneDestinations(PDFDocImpl& document, PlannedChanges& changes, const Obje
     };
     std::vector<NamedValue> named = readNameTree(document, "/Dests");
     if (std::erase_if(named, [&](const NamedValue& place) { return isDeleted(place.value.get()); }) > 0) {
-        std::ranges::stable_sort(named, {}, &NamedValue::name);  // readers halve the list to find a name
+        std::ranges::stable_sort(named, {}, &NamedValue::name);  // readers only find names in a sorted list
         const auto names = makeObject<PDFObjectArray>();
         for (const NamedValue& place : named) {
             appendTo(*names, new PDFString(std::string_view(place.name)));

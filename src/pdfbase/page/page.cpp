@@ -86,7 +86,7 @@ void PDFPage::putObject(const PDFName& key, PDFObject* value) {
 template <class T>
 T* PDFPage::inherited(const PDFName& key, bool remember) {
     PDFDictionary* const page = getPageDic();
-    constexpr int deepestTree = 1000;  // a circle ends there, too
+    constexpr int deepestTree = 1000;  // the nodes of a damaged file may form a circle
     PDFDictionary* node = page;
     for (int level = 0; node && level < deepestTree; ++level, node = getParent(node)) {
         T* const value = entry<T>(node, key, owner_);
@@ -94,7 +94,7 @@ T* PDFPage::inherited(const PDFName& key, bool remember) {
             continue;
         }
         if (remember && node != page) {
-            // The page gets a value of its own, or a reference of its own to the shared one.
+            // The page gets a copy of the value, or of the reference to the value.
             page->store(key, node->getValueOf(key)->clone(true).get());
             return entry<T>(page, key, owner_);
         }

@@ -53,7 +53,8 @@ public:
     int getDestFilePageNo() const { return destFilePageNo_; }
     void setDestFilePageNo(int number) { destFilePageNo_ = number; }
     PDFObject* getPageIndObj() const { return pageObject_.get(); }
-    // Returns a reference to the page. When the page is no object of its own yet, it becomes one.
+    // Returns a reference to the page. A page that is no object of its own yet becomes one first. Returns
+    // null when this isn't possible, because the page tree is damaged.
     PDFIndirect* needReference();
 
     PDFDictionary* getPageDic();  // null when the page object is no dictionary
@@ -65,10 +66,11 @@ public:
     bool getBox(PAGE_BOX_NAME box, PDFRect& rectangle);
     bool checkRectangle(PDFObject* box);
 
-    // The size of what the reader sees, turned by the page's rotation. Always true: a page without any box is
-    // 0 x 0.
+    // Gives the size of the page as its reader sees it, turned by the page's rotation. Always returns true: a
+    // page without any usable box is 0 x 0.
     bool getPageSize(float& width, float& height);
-    // The corners of the crop box, or of the media box when there is no usable crop box; not turned.
+    // Gives the corners of the crop box, or of the media box when there is no usable crop box. The rotation
+    // of the page doesn't change them. Returns false when neither box is usable.
     bool getPageRect(float& left, float& bottom, float& right, float& top);
     bool getPageRect(RectTD& rectangle);
 
@@ -77,8 +79,8 @@ public:
     // Whether the page has a media box, a crop box and resources. Only the first call looks for them.
     bool isGood();
     bool initPage();
-    // When one of the two boxes is missing, gives the page a copy of the other one. False when it has
-    // neither.
+    // Replaces a missing or damaged crop box by a copy of the media box, and a missing media box by a copy of
+    // the crop box. Returns false when the page has no crop box and no usable media box.
     bool repairPage();
 
     PDFNumeric* getRotation();  // null when there is none
@@ -95,8 +97,8 @@ public:
     // reference in that document, and null until that document was saved.
     PDFSmartPtr<PDFIndirect> getNewObjNo();
 
-    // Stores in the page itself what the nodes above say about its looks: for a page that gets another
-    // parent.
+    // Stores the inherited boxes, resources and rotation in the page itself, so that the page looks the same
+    // below another parent.
     void keepInherited();
 
     // --- annotations (pageAnnotations.cpp)
@@ -111,7 +113,7 @@ public:
     PDFSmartPtr<PDFObjectArray> appendAnnots(PDFIndirect* annotation);
 
     // The list of notes, stamps, links and attached files. Call initAnnotation() before you walk through the
-    // list; false when the page has no annotations.
+    // list. initAnnotation() returns false when the page has no annotations.
     bool initAnnotation();
     FilterIterator beginAnnotations();
     FilterIterator endAnnotation();
@@ -128,8 +130,9 @@ public:
     PDFObject* getContents();  // a stream or an array of references to streams; null when there is none
     bool addPDFContent(PDFIndirect* stream);    // puts the stream behind the other contents; always true
     void putContentFirst(PDFIndirect* stream);  // the other contents paint over it
-    // Brackets the contents, so that what is added behind them starts with a fresh graphics state. Returns
-    // false when there are no contents. Throws a Failure when they can't be bracketed.
+    // Saves the graphics state before the contents and restores it behind them. So the present contents don't
+    // change the looks of contents that are added later. Returns false when there are no contents. Throws a
+    // Failure when the contents are too large or too damaged.
     bool savePageContentState();
 
     // --- rotation and size (pageResizing.cpp)
@@ -162,7 +165,8 @@ private:
     using PDFDictionary::size;
     using PDFDictionary::store;
 
-    // The entry of the page's dictionary or of the nearest node above that has it as a T.
+    // Returns the entry of the page, or of the nearest node above that has the entry as a T; null when there
+    // is none. With `remember`, the page gets a copy of an inherited value.
     template <class T>
     T* inherited(const PDFName& key, bool remember);
     // The contents as an array that no other page has; null when there are none.

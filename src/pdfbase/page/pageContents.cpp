@@ -25,7 +25,7 @@ PDFObject* PDFPage::getContents() {
     if (objectAs<PDFObjectArray>(value)) {
         return value;
     }
-    constexpr int longestChain = 100;  // a circle ends there, too
+    constexpr int longestChain = 100;  // the references of a damaged file may form a circle
     for (int step = 0; step < longestChain; ++step) {
         auto* const reference = objectAs<PDFIndirect>(value);
         if (!reference) {

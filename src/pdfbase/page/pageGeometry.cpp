@@ -93,7 +93,7 @@ PageGeometry::PageGeometry(PDFPage* page) {
 
 PageGeometry::Matrix PageGeometry::toReaderMatrix() const {
     const auto& [a, b, c, d, x, y] = matrix_;
-    return {a, c, b, d, 0 - (a * x + b * y), 0 - (c * x + d * y)};  // a rotation: its transpose undoes it
+    return {a, c, b, d, 0 - (a * x + b * y), 0 - (c * x + d * y)};  // the transpose is the inverse
 }
 
 PointAnnot PageGeometry::toPage(const PointAnnot& reader) const {

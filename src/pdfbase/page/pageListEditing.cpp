@@ -2,8 +2,9 @@
 // pages in the tree and looks at everything it will need; if something is missing, the edit fails before it
 // has changed anything.
 //
-// Pages of other documents are in the list only. Each save puts them between the own pages, so the tree has
-// to follow the order of the own pages, and the other documents stay as they are.
+// Pages of other documents are in the page list only, and edits don't change these documents. Each save puts
+// such pages between the own pages of the tree. So the tree must have the own pages in the same order as the
+// list.
 
 #include <algorithm>
 #include <optional>
@@ -26,8 +27,7 @@ struct Place {
     std::vector<PDFDictionary*> nodes;  // the parent and all above it
 };
 
-// The node above a page and all nodes above that one. Empty when one of them doesn't say how many pages it
-// has.
+// Returns `parent` and all nodes above it; nothing when one of these nodes has no /Count.
 std::vector<PDFDictionary*> nodesFrom(PDFPage& page, PDFDictionary* parent) {
     std::vector<PDFDictionary*> nodes;
     for (PDFDictionary* node = parent; node && std::find(nodes.begin(), nodes.end(), node) == nodes.end();
@@ -74,7 +74,7 @@ std::optional<Place> findPlace(PDFDocImpl& document, int number) {
             found.push_back(i);
         }
     }
-    // A tree may name a page more than once.
+    // A tree may name a page several times. The page list then has the page as often, and in the same order.
     std::size_t earlier = 0;
     for (std::size_t i = 0; found.size() > 1 && i + 1 < static_cast<std::size_t>(number); ++i) {
         const PDFPage& other = *document.pages.pageList[i];
@@ -269,7 +269,7 @@ bool PDFDocImpl::insertBlankPage(int before, float width, float height, int rota
         changeCounts(*place, 1);
     }
     pages.pageList.insert(pages.pageList.begin() + positionOf(number), page);
-    placeOwnPages(*this);  // the document's first own page has no neighbour that tells its place
+    placeOwnPages(*this);  // a first own page isn't in the tree yet, because it had no neighbour there
     outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGE_ADDED;
     return true;

@@ -17,7 +17,8 @@ namespace PDF_Base {
 
 namespace {
 
-// Makes large inherited values objects, so that they aren't repeated in each page of the new tree.
+// Makes each large inherited value an object of its own, so that the value isn't repeated in each page of the
+// new tree.
 void shareInherited(PDFDocImpl& document) {
     std::set<PDFDictionary*> seen;
     for (const auto& page : document.pages.pageList) {

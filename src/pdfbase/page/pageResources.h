@@ -19,7 +19,7 @@ public:
 
     // The wanted name with the first number that makes it new: "/F0", "/F1" ...
     PDFName translateName(const PDFName& wanted);
-    // The name to use in the contents: the one that the reference has already, or a new one.
+    // Returns the name to use in the contents. A reference that has a name already keeps this name.
     PDFName addFont(const PDFName& wanted, PDFIndirect* reference);
     PDFName addXObject(const PDFName& wanted, PDFIndirect* reference);
 

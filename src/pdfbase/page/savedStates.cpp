@@ -45,8 +45,8 @@ public:
         return {};
     }
 
-    // Passes over the data of a picture, from "ID" to "EI". The data may hold these letters, too, but hardly
-    // between white space and text.
+    // Passes over the data of a picture, from "ID" to "EI". The data itself may contain "EI", too, but hardly
+    // ever between white space and text.
     void skipPicture() {
         while ((at_ = contents_.find("EI", at_)) != std::string_view::npos) {
             const int before = byteAt(at_ - 1);

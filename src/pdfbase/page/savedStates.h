@@ -17,9 +17,9 @@ struct SavedStates {
 };
 
 SavedStates savedStatesIn(std::string_view contents);
-// The states after all streams of a page together. Streams that can't be unpacked show nothing and aren't
-// counted. Throws a Failure when the contents are larger, or have more such states, than those of any honest
-// page.
+// Counts the states in all streams of a page together. Streams that can't be unpacked show nothing, so they
+// don't count. Throws a Failure when the contents are larger, or have more such states, than in any honest
+// document.
 SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document);
 
 }  // namespace PDF_Base

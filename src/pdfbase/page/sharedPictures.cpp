@@ -60,7 +60,7 @@ bool addNames(const PDFStream& stream, Names& names, UnpackingBudget& limit) {
     return true;
 }
 
-// The names in the contents of a page; nothing when some can't be read.
+// Returns the names in the contents of a page; nothing when a part of the contents can't be read.
 std::optional<Names> namesOn(PDFPage& page, UnpackingBudget& limit) {
     Names names;
     PDFObject* const contents = page.getContents();
@@ -78,7 +78,7 @@ std::optional<Names> namesOn(PDFPage& page, UnpackingBudget& limit) {
 }
 
 PDFDictionary* resourcesOf(PDFPage& page) {
-    constexpr int deepestTree = 1000;  // a circle ends there, too
+    constexpr int deepestTree = 1000;  // the nodes of a damaged file may form a circle
     PDFDictionary* node = page.getPageDic();
     PDFDictionary* resources = nullptr;
     for (int level = 0; node && !resources && level < deepestTree; ++level) {
@@ -88,7 +88,7 @@ PDFDictionary* resourcesOf(PDFPage& page) {
     return resources;
 }
 
-// Finds which of some objects the wanted pages need.
+// Finds out which of the candidates the wanted pages don't need.
 class NeededObjects {
 public:
     NeededObjects(PDFDocImpl& document, std::set<IndirectObj> candidates, UnpackingBudget& limit)
