@@ -1,5 +1,6 @@
-// libcrypto encrypts whole blocks with its own padding switched off; padding and chaining values are kept
-// here, because callers rely on the result codes and on when the chaining value changes.
+// libcrypto only encrypts and decrypts whole blocks here. This file does the padding itself, because callers
+// rely on the result codes for wrong padding. It also keeps the last encrypted block, with which the next
+// call of a chain begins.
 
 #include "pdfbase/security/aesCipher.h"
 
@@ -152,7 +153,7 @@ int AESCipher::encryptBlocks(const char* input, int bits, char* output) {
 
 int AESCipher::decryptBlocks(const char* input, int bits, char* output) {
     const int code = readiness(decrypt);
-    // One-bit feedback uses the same key schedule for both directions.
+    // In one-bit feedback mode, an object that was made to encrypt can decrypt, too.
     const bool feedback = code == otherDirection && state_->mode == cfb1;
     return code == 0 || feedback ? blocks(decrypt, input, bits, output) : code;
 }
@@ -221,7 +222,7 @@ int AESCipher::chained(int direction, const char* input, int length, char* outpu
     if (whole == 0) {
         return 0;
     }
-    Block next{};  // the last encrypted block; taken first when decrypting, as the output may be the input
+    Block next{};  // the last encrypted block; copied before decrypting, which may overwrite the input
     if (direction == decrypt) {
         std::copy_n(input + whole - blockSize, blockSize, next.begin());
     }

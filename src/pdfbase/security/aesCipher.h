@@ -13,8 +13,8 @@ namespace PDF_Base {
 //   -2  the direction is neither 0 nor 1
 //   -3  the key-length code is wrong
 //   -4  no key was given
-//   -5  init() hasn't succeeded
-//   -6  init() was called for the other direction
+//   -5  init() hasn't succeeded, or libcrypto has failed
+//   -6  init() was called for the other direction; encryptPadded() returns -5 then
 //   -7  the data are damaged: their length is no multiple of 16, or the padding is wrong
 class PDFCORE_EXPORT AESCipher {
 public:
@@ -31,14 +31,15 @@ public:
     int encryptBlocks(const char* input, int bits, char* output);
     int decryptBlocks(const char* input, int bits, char* output);
 
-    // The next two functions take a whole content with its padding. Each call begins with the vector. The
-    // encrypted content is 1 to 16 bytes longer.
+    // encryptPadded() adds padding to a whole content, which makes it 1 to 16 bytes longer. decryptPadded()
+    // removes the padding again. Each call begins with the vector.
     int encryptPadded(const char* input, int length, char* output);
     int decryptPadded(const char* input, int length, char* output);
 
-    // CBC for data that arrive in pieces: each call goes on where the last one ended. encryptChainedFinal()
-    // takes the rest, which is less than 16 bytes, and gives a whole block with padding.
-    // decryptChainedFinal() takes this block.
+    // CBC for data that arrive in pieces: each call goes on where the last call ended. encryptChained() and
+    // decryptChained() take only whole blocks, and return how many bytes they took. encryptChainedFinal()
+    // takes the rest, which is less than 16 bytes, and makes a whole block by padding. decryptChainedFinal()
+    // takes this block.
     int encryptChained(const char* input, int length, char* output);
     int encryptChainedFinal(const char* input, int length, char* output);
     int decryptChained(const char* input, int length, char* output);

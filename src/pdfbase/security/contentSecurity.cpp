@@ -13,7 +13,8 @@
 namespace PDF_Base {
 namespace {
 
-// An integer, also one that exceeds 32 bits: /P is often written unsigned.
+// Returns the integer under this key. It may exceed 32 bits, because /P is often written as an unsigned
+// number. No value when there is no integer.
 std::optional<long> integerIn(const PDFDictionary& dictionary, const char* key, bool alsoReal = false) {
     const PDFNumeric* number = numberIn(dictionary.getValueOf(key));
     if (!number || (!alsoReal && !number->isA(OBJ_INTEGER))) {
@@ -145,7 +146,7 @@ SourceSecurity readSecurity(const PDFDictionary& encrypt, const IndirectObj& obj
     } else if (!handler.empty() && handler != "/Standard") {
         security.handler = FILTER_UNSUPPORTED;
     }
-    if (version > 4) {  // 256-bit AES, for example: no password could be tried
+    if (version > 4) {  // for example 256-bit AES, which we can't decrypt
         security.handler = FILTER_UNSUPPORTED;
     }
 
@@ -225,7 +226,7 @@ OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revisio
         for (const PdfCommon::Recipient& recipient : *protection.recipients) {
             recipients[recipient.permissions].push_back(recipient.certificate);
         }
-        // The envelopes come first, because sealing throws when there is nobody who could open the output.
+        // The envelopes are sealed before `encrypt` is changed, because sealing may throw.
         const SealedEnvelopes sealed = sealEnvelopes(recipients, encryptsMetadata);
         security.fileKey = sealed.fileKey.substr(0, static_cast<std::size_t>(keyLength / 8));
         const auto envelopes = makeObject<PDFObjectArray>();

@@ -44,25 +44,28 @@ struct PDFCORE_EXPORT SourceSecurity : ContentSecurity {
     std::string ownerPassword = {};
     bool hasMatchingKey = false;  // the given key is that of a recipient
 
-    // The plain bytes; none when `bytes` can't be a content of this document.
+    // Returns the decrypted bytes. No value when `bytes` can't be encrypted data of this document.
     std::optional<std::string> decrypt(const IndirectObj& object, std::string_view bytes,
                                        const PDFDictionary* stream = nullptr) const;
 };
 
-// Reads an /Encrypt dictionary, whose strings must be as stored in the file. `object` is its number.
+// Reads an /Encrypt dictionary, whose strings must be as stored in the file. `object` is the object number of
+// this dictionary, or 0 0 when it has none.
 PDFCORE_EXPORT SourceSecurity readSecurity(const PDFDictionary& encrypt, const IndirectObj& object,
                                            std::string_view identifier, const DocumentKey& key);
 
-// The security of a file that is to be written: none, that of its source, or a new one.
+// The security of a file that is to be written. The file gets the security of its source, a new security, or
+// no encryption.
 struct PDFCORE_EXPORT OutputSecurity : ContentSecurity {
-    // The bytes as they are to be written. For a stream give its dictionary as it will be written.
+    // Returns the bytes as they are to be written. For the data of a stream, `stream` is the stream's
+    // dictionary as it will be written. For a string, `stream` is null.
     std::string encrypt(const IndirectObj& object, std::string_view bytes,
                         const PDFDictionary* stream = nullptr) const;
 };
 
-// Fills the empty dictionary `encrypt`, which will be written as `object`. Revisions 2 and 3 of the handler
-// for passwords use RC4; AES and recipients need revision 4. Throws a Failure when there is nobody to encrypt
-// for.
+// Fills the empty dictionary `encrypt`, which will be written as `object`. AES and recipients always get
+// revision 4. Passwords with RC4 get `revision`, which is 2, 3 or 4. Throws a Failure when the list of
+// recipients is empty, or when encrypting for a recipient fails.
 PDFCORE_EXPORT OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revision,
                                            std::string_view identifier, const IndirectObj& object,
                                            PDFDictionary& encrypt);

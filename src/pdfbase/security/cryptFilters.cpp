@@ -123,7 +123,8 @@ std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt) {
     if (!take(streamName, result.streams) || !take(chosen("/StrF"), result.strings)) {
         return std::nullopt;
     }
-    // When only attachments are encrypted, the streams' filter is /Identity, which has no dictionary.
+    // When only attachments are encrypted, the streams' filter is /Identity, which has no dictionary. Then
+    // the recipients stand in a filter with a usual name.
     for (const std::string& name : {streamName, std::string("/StdCF"), std::string("/DefaultCryptFilter")}) {
         if (filters && !result.streamFilter) {
             result.streamFilter = objectAs<PDFDictionary>(filters->getValueOf(name));

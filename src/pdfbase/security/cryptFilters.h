@@ -13,7 +13,7 @@ class PDFDictionary;
 class PDFObject;
 
 // The methods by which the strings and streams of a document are encrypted. From /V 4 on a document names
-// filters for its strings and its streams, and a stream may choose another one for itself.
+// filters for its strings and its streams, and a stream may choose another filter for itself.
 struct CryptFilters {
     // The /Encrypt object, whose own strings aren't encrypted. 0 0 when it has no object number.
     IndirectObj encryptObject;

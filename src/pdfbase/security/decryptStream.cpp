@@ -45,8 +45,8 @@ int DecryptStreamBuf::readRc4() {
     return length;
 }
 
-// The last refill ends with the padded block. When the source ends early, or isn't a whole number of blocks,
-// there is no such block, and nothing of the last refill is handed out.
+// The last refill ends with the padded block. Returns 0 when the source ends early, or when the padding or
+// the length is wrong: then nothing of this refill is handed out.
 int DecryptStreamBuf::readAes() {
     const int size = static_cast<int>(area_.size());
     const bool isLast = remaining_ <= size;

@@ -8,11 +8,12 @@
 
 namespace PDF_Base {
 
-// The digest of the pieces one after another. The pieces may have any length.
+// The digest of all pieces together, as if they were one text.
 PDFCORE_EXPORT std::array<char, 16> md5(std::initializer_list<std::string_view> pieces);
 PDFCORE_EXPORT std::array<char, 20> sha1(std::initializer_list<std::string_view> pieces);
 
-// The digests in the form that the library's callers use: at most `outLength` bytes of the digest are copied.
+// The same digests for callers of the library. digest() copies at most `outLength` bytes of the digest to
+// `out`.
 class PDFCORE_EXPORT MD5Digest {
 public:
     void digest(const char* data, unsigned short length, char* out, int outLength) const;

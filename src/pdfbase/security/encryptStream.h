@@ -48,9 +48,10 @@ private:
     std::ostream* destination_ = nullptr;
 };
 
-// When the stream is closed, destroyed or given a new destination, it passes on what was written (but no last
-// AES block) and flushes the old destination. A stream that the caller gave stays open, and after close() it
-// remains the destination.
+// When this stream is closed, destroyed or given a new destination, it passes on what was written, and
+// flushes the old destination. It doesn't write the last AES block: call finish() before. When the caller
+// gave a stream as the destination, close() leaves that stream open, and what is written later still goes
+// there.
 class PDFCORE_EXPORT EncryptStream : public std::ostream {
 public:
     EncryptStream();

@@ -9,8 +9,9 @@
 
 namespace PDF_Base {
 
-// One PKCS#7 object of enveloped data: a message that the holders of certain certificates can read. The
-// operations return 1, or 0 with errorText(). Certificates and keys are borrowed.
+// One PKCS#7 object of enveloped data: a message that the holders of certain certificates can read. Functions
+// that return an int give 1 for success, and 0 for a failure. errorText() describes most failures.
+// Certificates and keys are borrowed.
 class PDFCORE_EXPORT PDFEncryptionEnvelope : public PKCS7_IO {
 public:
     PDFEncryptionEnvelope();

@@ -30,7 +30,7 @@ public:
     // zero. Only the first 32 bytes count.
     AUTHORIZATION setOpenPwd(const unsigned char* password, unsigned length);
     bool setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate);
-    void setKey(const DocumentKey& key) { key_ = key; }  // keeps all of a long password
+    void setKey(const DocumentKey& key) { key_ = key; }  // doesn't shorten the password
     const DocumentKey& key() const { return key_; }
 
     B_ENCRYPT_FILTER_TYPE getFilterType() const { return filterType_; }
@@ -71,7 +71,7 @@ public:
     bool setOwnerPwd(const unsigned char* password, unsigned length);
     void setPermission(int permissions);
     bool setPKIEnkey(const B_PKIProperty* recipients,
-                     int count);  // adds to those already given
+                     int count);  // adds to the earlier recipients
     void setNoneEncrypt() { requested_ |= requestPlain; }
     void setFilterType(B_ENCRYPT_FILTER_TYPE type) { filterType_ = type; }
     void setRevision(int revision);
@@ -103,16 +103,16 @@ public:
     bool wantsEncryption() const { return (requested_ & ~requestPlain) != 0; }
     bool wantsPlainOutput() const { return (requested_ & requestPlain) != 0; }
     void keepSourceSecurity();
-    // The current time as a PDF date, and its digest.
+    // Sets `date` to the current time as a PDF date, and `id` to the digest of this text.
     void calcFileID(std::string& id, std::string& date);
-    // Sets the identifier from which the new key is made. This is `storedIdentifier`, unless that is empty.
-    // If it is empty, a new identifier is made, and the current date goes into /Info. An existing
+    // Sets the identifier from which the new key is made. This is `storedIdentifier`. If `storedIdentifier`
+    // is empty, a new identifier is made, and the current date goes into `information`. An existing
     // /CreationDate stays.
     void calcFileID(std::string_view storedIdentifier, PDFDictionary& information);
-    // Fills an empty dictionary. Throws a Failure when there is nobody to encrypt for.
+    // Fills the empty dictionary `encrypt`. Throws a Failure in the same cases as makeSecurity().
     void doEncryption(PDFDictionary& encrypt);
-    // Sets the number of the /Encrypt object in this output. Call this only when the number isn't that of the
-    // document.
+    // Sets the number that the /Encrypt object has in this output. Call this only when the number differs
+    // from the object number of the base class.
     void setOutputObject(const IndirectObj& reference);
     // The first element that /ID must have for this output; it is part of the key.
     const std::string& fileIdentifier() const;

@@ -10,7 +10,7 @@
 namespace PDF_Base {
 
 // Reads and writes libcrypto's objects as DER or PEM, through standard streams. A function that fails tells
-// so by its result, and adds an entry to libcrypto's error queue. No function throws.
+// so by its result.
 class PDFCORE_EXPORT PKCSIO {
 public:
     virtual ~PKCSIO();
@@ -27,8 +27,8 @@ public:
     }
 
     // Reads exactly one object. The stream then stands behind that object. `decoder` is the type's d2i_
-    // function; the object also goes to `slot` unless that is null. Returns null when the object is cut off
-    // or of another type.
+    // function; the object also goes to `slot` unless that is null. Returns null when no such object can be
+    // read.
     template <typename Object>
     static Object* readDer(Object* (*decoder)(Object**, const unsigned char**, long), std::istream& in,
                            Object** slot) {
@@ -49,8 +49,8 @@ public:
     // buffers with OPENSSL_free. Returns 1, or 0 after a failure.
     static int readPem(std::istream& in, char** name, char** header, unsigned char** data, long* length);
 
-    // A pem_password_cb. It gives the password `given`, or asks for one on the console when `given` is null.
-    // Returns the length of the password, or -1.
+    // A pem_password_cb. It gives the password `given`, or asks for a password on the console when `given` is
+    // null. Returns the length of the password, or -1.
     static int pemPassPhrase(char* buffer, int size, int verify, const char* given);
 
     // Whether a block named `found` is accepted where `wanted` is asked for.

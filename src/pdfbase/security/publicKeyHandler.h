@@ -11,8 +11,8 @@ namespace PDF_Base {
 
 // Encryption for certificates: the file key comes from a random seed, which each recipient gets in a PKCS#7
 // envelope together with his permissions. The key also depends on all envelopes, as stored and in their
-// order. A file key has 20 bytes here; the document uses only the first of them, as many as its key length
-// says.
+// order. `fileKey` always has 20 bytes here. The document uses only as many of the first bytes as its key
+// length says.
 
 struct OpenedEnvelope {
     int permissions = 0;

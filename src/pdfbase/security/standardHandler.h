@@ -11,11 +11,11 @@
 
 namespace PDF_Base {
 
-// The password algorithms of the standard security handler, revisions 2 to 4, as functions of what an
-// encryption dictionary says. Passwords are bytes, of which the first 32 count.
+// The entries of an encryption dictionary that the functions below need. These functions are the password
+// algorithms of the standard security handler, revisions 2 to 4. Only the first 32 bytes of a password count.
 struct PasswordEntries {
     int revision = 0;           // /R
-    std::size_t keyLength = 0;  // in bytes; a length outside 5 to 16 fits no password
+    std::size_t keyLength = 0;  // 5 to 16 bytes; with any other length, no password fits
     std::string owner = {};     // /O, 32 bytes
     std::string user = {};      // /U, 32 bytes
     std::int32_t permissions = -1;
@@ -25,9 +25,9 @@ struct PasswordEntries {
 
 inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
-// Turns a password that somebody typed into the bytes that count: its letters in PDFDocEncoding, as all
-// readers take them. If PDFDocEncoding lacks a letter, or if the password is no text in the narrow encoding,
-// the bytes of the password count as they are.
+// Converts a password that somebody typed to PDFDocEncoding, which all readers use for passwords. Returns the
+// bytes of `text` unchanged when PDFDocEncoding lacks a letter, or when `text` is no text in the narrow
+// encoding. Returns at most 32 bytes.
 PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
 
 // Calculates the file key from a user password. Doesn't check whether the document has this password.

@@ -23,7 +23,7 @@ struct CheckedByteRange {
     std::int64_t length1 = 0;  // the first range begins at 0
     std::int64_t offset2 = 0;
     std::int64_t length2 = 0;
-    std::string hole;  // the bytes that the digits in the hole spell
+    std::string hole;  // the bytes that the hexadecimal digits in the hole stand for
 
     std::int64_t end() const { return offset2 + length2; }
 };
@@ -32,7 +32,8 @@ struct CheckedByteRange {
 // content.
 using GiveContent = std::function<bool(const TakeBlock& take)>;
 
-// Gives the signed bytes to `take`, as readRange() does: one range, then the other.
+// Gives the signed bytes to `take`: the first range, then the second. Returns false when reading fails, or
+// when `take` refuses a block.
 [[nodiscard]] PDFCORE_EXPORT bool readSignedBytes(std::istream& file, const CheckedByteRange& range,
                                                   const TakeBlock& take);
 
@@ -42,10 +43,10 @@ using GiveContent = std::function<bool(const TakeBlock& take)>;
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& file,
                                                                 std::span<const std::int64_t> numbers);
 
-// The bytes of a signature dictionary's /Contents as the file has them, whether or not it is encrypted.
-// `signature` must have been read without decryption. No value when there is no such string. An empty text
-// when the string is an object of its own: then it belongs to no signature, and thousands of dictionaries may
-// share it.
+// The bytes of a signature dictionary's /Contents as the file has them, without decryption. `signature` must
+// have been read without decryption, too. No value when there is no such string. An empty text when the
+// string is an object of its own: then it belongs to no signature, and thousands of dictionaries may share
+// it.
 PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
                                                          const PDFDictionary& signature);
 

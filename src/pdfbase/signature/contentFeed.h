@@ -36,7 +36,7 @@ namespace PDF_Base {
     return any && in.eof() && !in.bad();
 }
 
-// The digest of what a chain of filters has taken so far.
+// The digest of what a chain of filters has taken so far. Null when no filter makes a digest.
 inline EVP_MD_CTX* digestIn(BIO& content) {
     BIO* const filter = BIO_find_type(&content, BIO_TYPE_MD);
     EVP_MD_CTX* digest = nullptr;

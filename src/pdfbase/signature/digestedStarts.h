@@ -12,9 +12,9 @@
 
 namespace PDF_Base {
 
-// Keeps digests of the beginnings of a file, each up to the hole of a signature. A later signature covers the
-// same bytes as the earlier ones, and a few more. So its digest continues the digest of the longest beginning
-// that is known.
+// Keeps digests of a file's bytes from the beginning up to the hole of each signature. A later signature in
+// the file covers the same bytes, and more. So its digest continues the longest of these digests, and the
+// bytes aren't read again.
 class DigestedStarts {
 public:
     // The digest of all signed bytes, not yet finished. Null when the file can't be read.

@@ -34,13 +34,13 @@ std::optional<SignedContent> kindOf(PDFDocument& document, PDFDictionary& dictio
     return found == std::end(kinds) ? std::nullopt : std::optional(found->second);
 }
 
-// Whether the bytes from `start` on are encrypted zeros. Some programs encrypt the zeros of the hole and put
-// the value over their beginning. The key alone decides what the remaining zeros look like, so nobody can
-// hide anything there.
+// Whether the bytes from `start` on are encrypted zeros. Some programs encrypt the zeros of the hole, and
+// then write the signature over the first of them. The key alone decides what the remaining zeros look like,
+// so nobody can hide anything there.
 bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::string_view contents,
                         std::size_t start) {
     const PDFEncrypt& security = document.getDocImpl()->security;
-    if (security.sourceMethod(own) == ENCRYPT_AES) {  // the block where the value ends can't be decrypted
+    if (security.sourceMethod(own) == ENCRYPT_AES) {  // the block where the signature ends can't be decrypted
         constexpr std::size_t block = 16;
         start = (start + block - 1) / block * block;
     }

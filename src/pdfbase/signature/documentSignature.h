@@ -36,12 +36,13 @@ private:
 // The contents of a signature dictionary, and whether they are a signature over the document that holds it.
 // Everybody who verifies a document's signatures asks here.
 struct PDFCORE_EXPORT DocumentSignature {
-    // `dictionary` must have been read without decryption; `value` is the object that leads to the
-    // dictionary, mostly a reference. Null when the dictionary has no /Contents. A signature that many fields
-    // name is read and judged once.
+    // `dictionary` must have been read without decryption. `value` is the object that leads to the
+    // dictionary, mostly a reference. Returns null when the dictionary has no /Contents, or when the time for
+    // the document's signatures is used up. A signature that many fields name is read and judged only once.
     static std::shared_ptr<const DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary,
                                                          PDFObject* value);
-    // Reads the signature of a field. `dictionary` is the one that the field's getSignature() gives.
+    // Reads the signature of a field. `dictionary` is what the field's getSignature() gives without
+    // decryption.
     static std::shared_ptr<const DocumentSignature> read(const PDFAcroform& field, PDFDictionary& dictionary);
 
     // Whether the document is still open. Otherwise nothing more can be found out about the signature.
@@ -60,7 +61,8 @@ struct PDFCORE_EXPORT DocumentSignature {
     std::unique_ptr<SignedData> data;       // null when the contents are something else
     // The signature's time-stamp token, or the signature itself when it is such a token; may be empty.
     std::vector<unsigned char> timeStampToken;
-    std::unique_ptr<SignedData> timeStamp;  // the signature's time stamp; null for a vendor's own kind
+    // The signature's time stamp. Null when there is none, or when it is of a vendor's own kind.
+    std::unique_ptr<SignedData> timeStamp;
     PDFSmartPtr<PDFDictionary> dictionary;
     std::optional<IndirectObj> reference;  // leads to the dictionary, if that is an object of its own
 
@@ -71,9 +73,9 @@ private:
     mutable std::optional<SignatureVerdict> verdict_;
 };
 
-// Whether a signature that was just made is valid for everybody who verifies the file. `position` is that of
-// the object with the signature dictionary, as PDFDocument::getSourceFileIndPos() gives it. The file is read
-// in blocks, and a protected one needs no password. With `digested`, the result of signing, the signed bytes
+// Whether a signature that was just made is valid for everybody who verifies the file. `position` is the
+// position of the object with the signature dictionary, as PDFDocument::getSourceFileIndPos() gives it.
+// Protected files need no password. `digested` is the result of signing. With this result, the signed bytes
 // aren't read again.
 [[nodiscard]] PDFCORE_EXPORT bool isValidSignatureAt(std::istream& file, std::int64_t position,
                                                      const SignedRange* digested = nullptr);

@@ -1,5 +1,6 @@
-// A signature is made in this order: its PKCS#7 object with signer, attributes and certificates; the signed
-// bytes through the digest; the signature value. The time-stamp token comes later, in timeStampToken.cpp.
+// startSignature() makes a PKCS#7 object with the signer, the attributes and the certificates. Then the
+// signed bytes are digested, and finishSignature() adds the signature value. The functions for time stamps
+// are in timeStampToken.cpp.
 
 #include "pdfbase/signature/encryptionSignature.h"
 

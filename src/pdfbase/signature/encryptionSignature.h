@@ -19,9 +19,9 @@
 
 namespace PDF_Base {
 
-// One detached signature: made over given bytes, or read; then completed with a time-stamp token, written and
-// verified. A function that fails returns 0 or null, and getErrorText() then gives the reason. No function
-// throws.
+// A detached signature. It is made over given bytes, or read from a stream. Then it can get a time-stamp
+// token, and can be written and verified. A function that fails returns 0 or null. For most failures,
+// getErrorText() gives the reason.
 class PDFCORE_EXPORT PDFEncryptionSignature : public PKCS7_IO {
 public:
     PDFEncryptionSignature();
@@ -39,9 +39,9 @@ public:
     // `digestKind` is a number for quillmark::digestByKind().
     [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
     [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
-    // The unfinished digest of the content that signContent() has signed. Null when signing failed. Null also
-    // when somebody has made the content so that it has the same SHA-1 digest as another content: code that
-    // judges the signature has to search for such contents itself.
+    // Returns the unfinished digest of the content that signContent() has just signed. Null when somebody has
+    // made the content so that it has the same SHA-1 digest as another content: code that judges the
+    // signature then has to read the content itself.
     quillmark::DigestContextOwner takeContentDigest() { return std::move(contentDigest_); }
     [[nodiscard]] int signFile(const char* path, int digestKind);
 
@@ -54,7 +54,7 @@ public:
     const char* getErrorText() const;
 
     // The next two functions give what a requester of time stamps needs. The size of `digest` on entry
-    // chooses the algorithm: 20, 32, 48 or 64 bytes; any other means 20.
+    // chooses the algorithm: 20, 32, 48 or 64 bytes. Any other size means 20.
     [[nodiscard]] int generateNonce(int bits, std::vector<unsigned char>& nonce);
     [[nodiscard]] int getSignatureDigest(std::vector<unsigned char>& digest,
                                          std::vector<unsigned char>& signatureValue);
@@ -63,7 +63,8 @@ public:
     [[nodiscard]] int embedTimeStampToken(std::istream& token);
     [[nodiscard]] int embedTimeStampFile(const char* path);  // a token or a whole RFC 3161 response
 
-    // The next functions make RFC 3161 requests for the signature value. Without a `digest` they use SHA-1.
+    // The next functions make RFC 3161 requests for the signature value. createTimeStampQuery() uses SHA-1
+    // when `digest` is null.
     [[nodiscard]] int createDigest(const unsigned char* data, std::size_t length, const EVP_MD* digest,
                                    std::vector<unsigned char>& result);
     quillmark::IntegerOwner createNonce(int bits);
@@ -73,9 +74,9 @@ public:
     [[nodiscard]] int writeTimeStampQuery(std::ostream& out);
     [[nodiscard]] int writeTimeStampQueryFile(const char* path);
 
-    // All functions that verify write a plain report of the certificate paths. Errors in a path are reported
-    // and accepted down to the signer's fifth issuer: the results tell whether the bytes were signed, not
-    // whether to trust the signer.
+    // All functions that verify write a plain report of the certificate paths. They return whether the bytes
+    // were signed, not whether to trust the signer. So most errors in a path are only reported. Only errors
+    // above the signer's fifth issuer make a function fail.
     [[nodiscard]] int verifyData(const char* data, std::int64_t length, std::ostream& out);
     [[nodiscard]] int verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out);
     [[nodiscard]] int verifyJudged(const SignedData& signature, SignatureVerdict verdict, std::ostream& out);
@@ -102,7 +103,7 @@ private:
     CertificateList included_;
     CertificateList trusted_;
     quillmark::Pkcs7Owner unfinished_;
-    std::string encoding_;  // as it was made or read; empty: there is none
+    std::string encoding_;  // the signature as it was made or read; empty when there is none
     std::string errorText_;
     quillmark::DigestContextOwner contentDigest_;
 };

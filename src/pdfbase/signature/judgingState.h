@@ -25,8 +25,8 @@ struct DocumentSignature;
 struct JudgingState {
     explicit JudgingState(std::int64_t length);  // takes the length of the file
 
-    std::optional<std::vector<StatedRange>> ranges;      // all that the file holds anywhere
-    std::shared_ptr<const SignedRevision> lastRevision;  // the last that was asked for
+    std::optional<std::vector<StatedRange>> ranges;      // see rangesIn()
+    std::shared_ptr<const SignedRevision> lastRevision;  // the last revision that was asked for
     DigestedStarts digestedStarts;
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;
     std::optional<std::set<unsigned>> shownObjects;  // numbers of the objects that notes show

@@ -30,7 +30,7 @@ struct SignatureRoom {
 };
 
 // The value of /Contents until the document is signed: "<", zeros, ">" for the signature and blanks for
-// /ByteRange. Room that the signature doesn't use reads as zero padding.
+// /ByteRange. The zeros that the signature doesn't replace stay behind it as padding.
 PDFCORE_EXPORT PDFSmartPtr<PDFOriginObj> makePlaceholder(std::size_t zeros = SignatureRoom().hole - 2);
 
 }  // namespace PDF_Base

@@ -15,7 +15,8 @@ struct StatedRange {
     std::int64_t length1, offset2, length2;  // -1 where no such number is
 };
 
-// Finds all stated ranges in a file while somebody reads it. The pieces may have any size.
+// Finds all stated ranges in a file while somebody reads the file. take() gets the bytes in pieces of any
+// size, and finish() returns the ranges.
 class RangeSearch {
 public:
     void take(std::string_view bytes);

@@ -1,6 +1,6 @@
-// The file is read from the given offset up to the end of the placeholder, and /ByteRange written into that
-// part. The signature is made over it and over everything around it, which is read in blocks. The changed
-// part is written back only after all this has succeeded.
+// signByteRange() reads the part of the file that ends with the placeholder, and writes /ByteRange into this
+// part in memory. Then it signs this part together with the rest of the file. The changed part is written to
+// the file only after all this has succeeded.
 
 #include "pdfbase/signature/signatureContext.h"
 
@@ -36,8 +36,8 @@ struct FilePart {
     SignatureRoom room = {};
 };
 
-// Searches from the offset on. No value when no placeholder is there, or when the stream cannot tell its
-// length.
+// Searches for a placeholder from the offset on. No value when there is no placeholder, or when the stream
+// can't tell its length. Throws a Failure when reading fails.
 std::optional<FilePart> readPlaceholder(std::iostream& stream, std::int64_t offset) {
     const std::int64_t fileLength = lengthOf(stream);
     if (offset < 0 || offset >= fileLength) {

@@ -35,13 +35,13 @@ struct SignatureByteRange {
 // The results of signing that save time when the signature is judged.
 struct SignedRange {
     SignatureByteRange range{0, 0};
-    quillmark::DigestContextOwner digest;  // null when nothing was signed
-    std::vector<StatedRange> ranges;       // all that the file holds
+    quillmark::DigestContextOwner digest;  // when null, judging reads the signed bytes again
+    std::vector<StatedRange> ranges;       // all values of /ByteRange in the file
 };
 
 // Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, and what
-// makePlaceholder() gives. Also checks signatures over given bytes. An object is made for one call, and owns
-// none of its arguments.
+// makePlaceholder() gives. Also checks signatures over given bytes. The time stamp and the certificates must
+// exist as long as this object, which only borrows them.
 class PDFCORE_EXPORT SignatureContext {
 public:
     // `timeStamp` may be null. `certificates` go into the signature behind the signer's certificate. A handle
@@ -58,8 +58,9 @@ public:
 
     const SignedRange& signedRange() const { return signedRange_; }  // the result of signByteRange()
 
-    // Signs the two ranges of `output` and writes the signature's DER. False when key and certificate do not
-    // belong together or signing fails; exceptions of the time stamp pass through.
+    // Signs the two ranges of the bytes in `output`, and writes the signature to `der`. Returns false when
+    // signing fails, or when the key doesn't belong to the certificate. Throws a Failure when the time stamp
+    // can't be added.
     [[nodiscard]] bool sign(CryptoHandle key, CryptoHandle certificate, const char* output, std::ostream& der,
                             const SignatureByteRange& range);
 

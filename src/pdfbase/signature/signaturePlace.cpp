@@ -23,8 +23,8 @@ namespace {
 
 using Object = SignedRevision::Object;
 
-// The numbers of objects whose /Contents is also shown by another note: a window shows the text of its note,
-// and the notes of a group show the text of the first one.
+// The numbers of the objects that notes refer to. Viewers show the /Contents of such an object as the text of
+// a note: a window shows the text of its note, and the notes of a group show the text of the first note.
 const std::set<unsigned>& shownObjects(PDFDocument& document) {
     auto& known = judgingState(document).shownObjects;
     if (known) {
@@ -161,8 +161,9 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
         } else if (token == "<") {
             cursor.skipBehind(">");
         } else if (token.front() == '/' || isRegular(static_cast<unsigned char>(token.front()))) {
-            cursor.skipUntil(
-                [](char c) { return !isRegular(static_cast<unsigned char>(c)); });  // a long or odd word
+            cursor.skipUntil([](char c) {
+                return !isRegular(static_cast<unsigned char>(c));
+            });  // the rest of a long or odd word
         }
         std::string& items = open.back();
         if (token == ">>" && !arePairs(items)) {
@@ -184,8 +185,8 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
 
 // Whether the document is only quoted in what was signed, such as a mail, a letter, a receipt or an archive:
 // somebody who quotes a contract hasn't signed it. But some programs put a few lines of their own in front of
-// all their documents, or the header of a download. Such a document counts when nothing else is there: no
-// second paragraph, no data, and nothing behind the end.
+// all their documents, or the header of a download. Such lines are accepted when nothing else is there: no
+// second paragraph, no binary data, and nothing behind the end of the document.
 bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {
     constexpr std::string_view ofDownload = "content-type: application/pdf";
     constexpr char escape = '\x1B';  // begins commands for printers, and Japanese texts

@@ -19,18 +19,19 @@ struct DocumentSignature;
 //   belongsToSignature()   nothing else shows this string
 //   objectAround()         one object alone reaches into it, by its end or by its stated length
 //   saysWhatWasSigned()    that object says who signed, when and why, and nothing later says otherwise
-//   isMoved()              the string stands where it stood
+//   isMoved()              the string stands where it stood when somebody signed
 //   isOtherFile()          without the string, the signed bytes are no sound file of their own
-//   isOtherDictionary()    without the string, the dictionary is no sound one either
+//   isOtherDictionary()    without the string, the dictionary is no sound dictionary either
 //   isQuoted()             the document is no part of a letter, a receipt or an archive that somebody signed
 //
 // tests/signmodule/verdicts/ has a forged and an honest file for each rule. A new rule is worth it only when
 // readers that follow the standard would be deceived; what single programs make of odd files is no reason.
 bool isInPlace(PDFDocument& document, const DocumentSignature& signature);
 
-// The rule of this name in the list above; its code is in signatureStatement.cpp. An update may bring another
-// dictionary with the same value, or other objects that the signed one refers to. `then` is the signature as
-// it was signed, in that revision of the document, and `holder` the object that it stands in.
+// The rule of this name in the list above; its code is in signatureStatement.cpp. A later update may have
+// replaced the signature dictionary, or objects that the dictionary refers to. So the dictionary is compared
+// with `then`, the dictionary that was signed. `revision` is the document as it was signed, and `holder` is
+// the object in `revision` that holds `then`.
 bool saysWhatWasSigned(PDFDocument& document, const DocumentSignature& signature, PDFDocument& revision,
                        PDFDictionary& then, const IndirectObj& holder);
 

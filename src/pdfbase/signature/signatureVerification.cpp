@@ -21,7 +21,8 @@ namespace {
 
 constexpr int acceptedDepths = 6;
 
-// The store's entry that leads the callback to the report of its own verification.
+// The number under which a certificate store keeps the address of the report. verifyCallback() finds the
+// report there.
 int reportIndex() {
     static const int index = X509_STORE_get_ex_new_index(0, nullptr, nullptr, nullptr, nullptr);
     return index;

@@ -20,8 +20,7 @@ namespace {
 
 using ObjectOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
 
-// Neither identifier is registered in libcrypto: names there hold for the whole process, and both identifiers
-// would have the same name.
+// Neither identifier is registered in libcrypto, because that would change libcrypto for the whole process.
 ObjectOwner stringType() {
     return ObjectOwner(OBJ_txt2obj("1.2.3.4.5", 1));
 }
@@ -48,9 +47,9 @@ SequenceOwner elementsOf(const ASN1_TYPE* value) {
     return SequenceOwner(d2i_ASN1_SEQUENCE_ANY(nullptr, &start, ASN1_STRING_length(value->value.sequence)));
 }
 
-// Whether `value` names this certificate as the signer's own. It begins with a list of certificates, the
+// Whether `value` names this certificate as the signer's own. `value` begins with a list of certificates, the
 // signer's own first. Each certificate is named by its digest. The algorithm stands in front of the digest,
-// unless it is the usual one.
+// unless the algorithm is `usualDigest`.
 bool namesCertificate(const ASN1_TYPE* value, const EVP_MD* usualDigest, const X509& certificate) {
     const SequenceOwner attribute = elementsOf(value);
     const SequenceOwner list = elementsOf(sk_ASN1_TYPE_value(attribute.get(), 0));

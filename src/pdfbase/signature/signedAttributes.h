@@ -1,7 +1,7 @@
 #pragma once
 
-// Signed attributes that a signature may carry beside those that PKCS#7 asks for. The system's own signatures
-// get those of platform/signedMessage.h alone.
+// Signed attributes that a signature may have besides the attributes that PKCS#7 asks for. The system's own
+// signatures get only the attributes that platform/signedMessage.h adds.
 
 #include <openssl/cms.h>
 
@@ -14,7 +14,8 @@
 
 namespace PDF_Base {
 
-// Each of these functions makes a new attribute; null when libcrypto fails.
+// Each of these functions makes a new attribute. Returns null when libcrypto fails. The numbers are the types
+// of the attributes.
 PDFCORE_EXPORT quillmark::AttributeOwner makeSigningTime();                          // now, as UTCTime
 PDFCORE_EXPORT quillmark::AttributeOwner makeSignedString(const std::string& text);  // 1.2.3.4.5
 PDFCORE_EXPORT quillmark::AttributeOwner makeSignedStringPair(const std::string& first,
@@ -31,8 +32,9 @@ PDFCORE_EXPORT std::optional<std::string> signedStringOf(const CMS_SignerInfo& s
 PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPairOf(
     const CMS_SignerInfo& signer);
 
-// Whether the signer names this certificate as his own. True also when he names none, unless `mustSay` is
-// set. Another certificate may have the same key and tell something else about him.
+// Whether the signer names this certificate as his own. This matters, because another certificate with the
+// same key may tell something else about him. When the signer names no certificate, the result is true unless
+// `mustSay` is set.
 bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool mustSay);
 
 // The attributes as they are signed; empty when libcrypto fails.

@@ -113,7 +113,8 @@ bool hasSmallOrder(const EVP_PKEY& key) {
 using BignumContextOwner = quillmark::CryptoOwner<BN_CTX, BN_CTX_free>;
 
 // Whether the generator of a DSA key has a prime order. With any other key, one signature value fits many
-// texts. libcrypto verifies nothing with larger numbers, and computing with them could take hours.
+// texts. Returns false also when the key's numbers are longer than the limits: libcrypto verifies nothing
+// with such numbers, and computing with them could take hours.
 bool hasPrimeOrder(const EVP_PKEY& key) {
     constexpr int longestPrime = 10000, longestOrder = 256;  // bits
     const auto prime = numberOf(key, OSSL_PKEY_PARAM_FFC_P), order = numberOf(key, OSSL_PKEY_PARAM_FFC_Q),
@@ -157,9 +158,10 @@ bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
            value.end() - start + mostZeros < EVP_PKEY_get_size(&key);
 }
 
-// Whether the signed bytes were meant as the digest of a document. SHA-1 is the usual one, and this system
-// also makes SHA-512. People also sign the random numbers of servers, which have other lengths, and short
-// texts: anybody can find a document whose digest reads like a text, and have that signed.
+// Whether the signed bytes were probably meant as the digest of a document. Such digests are made with SHA-1
+// or SHA-512. Other signed bytes may be the random number of a server, which has another length, or a short
+// text. A text must not count as a digest: anybody can find a document whose digest reads like a text, and
+// ask somebody to sign this text.
 bool isLikelyDigest(std::span<const unsigned char> bytes) {
     constexpr unsigned char firstLetter = ' ', lastLetter = '~';
     return (bytes.size() == SHA_DIGEST_LENGTH || bytes.size() == SHA512_DIGEST_LENGTH) &&
@@ -167,7 +169,8 @@ bool isLikelyDigest(std::span<const unsigned char> bytes) {
                                 [](unsigned char byte) { return byte >= firstLetter && byte <= lastLetter; });
 }
 
-// Whether the signer states that the content is of this type. Without signed attributes he can't state any.
+// Whether the signer states that the content is of this type. True also when there are no signed attributes,
+// because only signed attributes state a type.
 bool statesType(const CMS_SignerInfo& info, int type) {
     if (!hasAttributes(info)) {
         return true;
@@ -315,7 +318,8 @@ quillmark::TimeStampInfoOwner SignedData::timeStampInformation() const {
             : nullptr);
 }
 
-// Digests the content. False when the data inside the signature doesn't belong to it.
+// Digests the content. Returns false when the content can't be read, or when the data inside the signature
+// doesn't belong to the content.
 bool SignedData::digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const {
     const auto embedded = embeddedContent();
     if (CMS_is_detached(data_.get())) {

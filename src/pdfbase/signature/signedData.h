@@ -18,8 +18,8 @@
 
 namespace PDF_Base {
 
-// NOT_JUDGED: the signature was made in an unknown way, or lacks the signer's certificate. It may be valid or
-// not.
+// NOT_JUDGED: the signature may be valid or not. For example, it was made in an unknown way, it lacks the
+// signer's certificate, or judging it would take too long.
 enum class SignatureVerdict { VALID, INVALID, NOT_JUDGED };
 
 // How a signature refers to the content that it signs.
@@ -35,8 +35,8 @@ using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo
 // Returns false also when somebody has made the content so that it has the same digest as another content.
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
 
-// Whether the key may have been computed from a signature that was there before: somebody who may choose the
-// exponent, the curve or the group can find a key that fits. Nobody needs such keys.
+// Whether somebody may have made this key so that it fits a signature of somebody else. That is possible when
+// the key has an exponent, a curve or a group of its maker's choice. Nobody needs such keys.
 PDFCORE_EXPORT bool mayFitForeignSignature(const EVP_PKEY& key);
 
 // A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp: the one place that
@@ -49,12 +49,13 @@ public:
     static std::unique_ptr<SignedData> read(std::string_view bytes,
                                             const std::function<bool(std::size_t)>& isPadding = nullptr);
 
-    // Decides whether the content was signed. Only one signer may have signed, with a digest that nobody can
-    // forge and with the certificate that he names and vouches for. Nothing but zeros may follow the value.
-    // Later calls repeat the verdict of the first.
+    // Decides whether the content was signed. A valid signature has exactly one signer and a digest that
+    // nobody can forge. If the signer names his certificate, the signature fits the key of this certificate.
+    // Only padding may follow the SignedData. Later calls return the verdict of the first call.
     SignatureVerdict judge(SignedContent kind, const GiveContent& content);
-    // Takes the digest of a detached signature's content from a caller who has read all of it by
-    // giveForDigest(): judge() doesn't read it again. The caller keeps the digest until judge() has answered.
+    // Takes the digest of a detached signature's content, so that judge() doesn't digest the content again.
+    // For a SHA-1 digest, the caller must have read the content by giveForDigest(). The digest must exist
+    // until judge() has returned.
     void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }
     // The algorithm for the digest that useDigest() may get. Null when useDigest() was called already, and
     // when the algorithm is unknown. Null also for SHA-1, because the whole content is then searched for

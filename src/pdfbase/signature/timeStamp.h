@@ -17,11 +17,12 @@ public:
     // Enabled. Hash type 2 asks for SHA-512 digests, any other for SHA-1.
     TimeStamp(int hashType);
     TimeStamp(bool enabled);
-    // The copy has hash type 1; assignment keeps the hash type.
+    // A copy always has hash type 1. An assignment copies the hash type, too.
     TimeStamp(const TimeStamp& other);
     TimeStamp& operator=(const TimeStamp& other);
 
-    // Does nothing when disabled. Throws a Failure when the signature gets no token.
+    // Fetches a token and puts it into the signature. Does nothing when disabled. Throws a Failure when this
+    // doesn't succeed.
     void operator()(PDFEncryptionSignature& signature) const;
 
     virtual void OnImplementts() const = 0;

@@ -93,8 +93,9 @@ bool isTokenAttribute(const ASN1_TYPE* element) {
 }
 
 // Returns the signature with this attribute, which replaces an older attribute of the same kind. Returns ""
-// when `element` is no signature. Unsigned attributes are the last part of a signer, the signers the last
-// part of the signature.
+// when `element` is no signature. Unsigned attributes are the last part of a signer, and the signers are the
+// last part of the signature. So the function calls itself for the last part, until it reaches the
+// attributes.
 std::string withAttribute(const std::string& element, const std::string& attribute, int depth = 0) {
     constexpr int signers = 3, signer = 4, attributes = 5;
     const SequenceOwner parts = elementsIn(element);
