@@ -79,8 +79,8 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
     security.passwordState = !usersKey ? PASSWORD_OWNER : ownersKey ? PASSWORD_USER_AND_OWNER : PASSWORD_USER;
 }
 
-// Tries the password as text first, then its bytes unchanged: some programs protect documents with the
-// unchanged bytes, and some callers have a password that isn't text.
+// Tries the password in PDFDocEncoding first, then its bytes unchanged: some programs protect documents with
+// the unchanged bytes, and some callers have a password that isn't text.
 void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     testBytes(security, entries, passwordBytes(password));
     if (security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER) {

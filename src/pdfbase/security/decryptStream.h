@@ -32,7 +32,7 @@ private:
     int readRc4();  // both return the number of decrypted bytes; 0 or less ends the stream
     int readAes();
 
-    std::optional<RC4Cipher> rc4_;  // the cipher that is set is the one in use
+    std::optional<RC4Cipher> rc4_;  // only the cipher in use has a value
     std::optional<AESCipher> aes_;
     int remaining_ = 0;
     std::array<char, 4096> area_;

@@ -40,7 +40,7 @@ private:
     bool flush();
     void clearArea(std::size_t kept = 0);
 
-    std::optional<RC4Cipher> rc4_;  // the cipher that is set is the one in use
+    std::optional<RC4Cipher> rc4_;  // only the cipher in use has a value
     std::optional<AESCipher> aes_;
     std::array<char, 4096> area_;
     std::array<char, 4096> work_;
@@ -49,9 +49,8 @@ private:
 };
 
 // When this stream is closed, destroyed or given a new destination, it passes on what was written, and
-// flushes the old destination. It doesn't write the last AES block: call finish() before. When the caller
-// gave a stream as the destination, close() leaves that stream open, and what is written later still goes
-// there.
+// flushes the old destination. It doesn't write the last AES block: call finish() first. When the caller gave
+// a stream as the destination, close() leaves that stream open, and what is written later still goes there.
 class PDFCORE_EXPORT EncryptStream : public std::ostream {
 public:
     EncryptStream();

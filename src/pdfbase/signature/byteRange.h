@@ -17,8 +17,8 @@ class PDFDictionary;
 class PDFDocument;
 
 // The part of a file that a signature covers: everything from its first byte up to an end, except for one
-// hole that holds the signature itself. Code that checks or hands out signed bytes takes them from here, so
-// that nothing unsigned can hide between the ranges.
+// hole that holds the signature itself. Code that checks or hands out signed bytes uses this struct, so that
+// nothing unsigned can hide between the ranges.
 struct CheckedByteRange {
     std::int64_t length1 = 0;  // the first range begins at 0
     std::int64_t offset2 = 0;

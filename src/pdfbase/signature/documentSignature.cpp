@@ -59,8 +59,8 @@ bool mayDecode(PDFDocument& document, std::string_view contents) {
     return isAllowed;
 }
 
-// The part of each use that isn't counted. Ordinary signatures take less time than this, so a document may
-// have any number of them.
+// SignatureTime counts only the time beyond this. Ordinary signatures take less time, so a document may have
+// any number of them.
 constexpr std::chrono::microseconds freeTime(100);
 
 }  // namespace

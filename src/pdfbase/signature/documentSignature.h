@@ -57,8 +57,8 @@ struct PDFCORE_EXPORT DocumentSignature {
 
     std::string contents;                   // as stored, with the padding
     std::optional<CheckedByteRange> range;  // empty when it isn't acceptable
-    std::optional<SignedContent> kind;      // empty when unknown or too costly to decode
-    std::unique_ptr<SignedData> data;       // null when the contents are something else
+    std::optional<SignedContent> kind;  // empty when unknown, or when decoding the signature costs too much
+    std::unique_ptr<SignedData> data;   // null when the contents can't be decoded
     // The signature's time-stamp token, or the signature itself when it is such a token; may be empty.
     std::vector<unsigned char> timeStampToken;
     // The signature's time stamp. Null when there is none, or when it is of a vendor's own kind.

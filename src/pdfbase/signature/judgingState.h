@@ -29,7 +29,7 @@ struct JudgingState {
     std::shared_ptr<const SignedRevision> lastRevision;  // the last revision that was asked for
     DigestedStarts digestedStarts;
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;
-    std::optional<std::set<unsigned>> shownObjects;  // numbers of the objects that notes show
+    std::optional<std::set<unsigned>> shownObjects;  // numbers of the objects that notes refer to
     std::shared_ptr<quillmark::TimeAllowance> time;
 };
 

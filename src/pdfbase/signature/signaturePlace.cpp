@@ -161,9 +161,8 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
         } else if (token == "<") {
             cursor.skipBehind(">");
         } else if (token.front() == '/' || isRegular(static_cast<unsigned char>(token.front()))) {
-            cursor.skipUntil([](char c) {
-                return !isRegular(static_cast<unsigned char>(c));
-            });  // the rest of a long or odd word
+            // The token may be only the start of a long or odd word.
+            cursor.skipUntil([](char c) { return !isRegular(static_cast<unsigned char>(c)); });
         }
         std::string& items = open.back();
         if (token == ">>" && !arePairs(items)) {

@@ -17,7 +17,7 @@ struct DocumentSignature;
 //
 //   checkedByteRange()     all bytes are signed but one hexadecimal string, the /Contents of the dictionary
 //   belongsToSignature()   nothing else shows this string
-//   objectAround()         one object alone reaches into it, by its end or by its stated length
+//   objectAround()         exactly one object reaches into this string, by its end or its stated length
 //   saysWhatWasSigned()    that object says who signed, when and why, and nothing later says otherwise
 //   isMoved()              the string stands where it stood when somebody signed
 //   isOtherFile()          without the string, the signed bytes are no sound file of their own

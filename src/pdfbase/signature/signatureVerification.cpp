@@ -1,6 +1,6 @@
-// SignedData decides about a signature and about its time stamp, which is a signature of its own. Then the
-// path of the signer's certificate is walked. While libcrypto walks a path, it calls verifyCallback() for
-// every certificate, which writes the report.
+// SignedData decides about a signature and about its time stamp, which is a signature of its own. Then
+// libcrypto checks the path from the signer's certificate to the highest issuer. For every certificate in the
+// path it calls verifyCallback(), which writes the report.
 
 #include <fstream>
 #include <iostream>

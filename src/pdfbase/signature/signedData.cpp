@@ -181,9 +181,9 @@ bool statesType(const CMS_SignerInfo& info, int type) {
     return value && value->type == V_ASN1_OBJECT && OBJ_obj2nid(value->value.object) == type;
 }
 
-// Whether the signed bytes may have been meant as something else. The signer signs the attributes, or the
-// content when there are none. So a document that was signed without attributes must not pass for the
-// attributes of another signature, nor attributes for a document.
+// Whether the signed bytes may have been meant as something else. A signer signs the attributes, or the
+// content when there are no attributes. So somebody could show a signed document as the attributes of a
+// signature, or signed attributes as a document.
 bool isTakenForOther(const CMS_SignerInfo& info, SignedContent kind, const GiveContent& content) {
     constexpr char startOfAttributes = 0x31;
     if (hasAttributes(info)) {
@@ -357,8 +357,8 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
         if (CMS_SignerInfo_cert_cmp(&info, certificate.get()) == 0 && ++attempts <= mostAttempts) {
             isKnown |= isKnownKey(info, *certificate);
             const EVP_PKEY* const key = X509_get0_pubkey(certificate.get());
-            // Some of the keys that are refused here would also need a hundred times as long to check a
-            // signature.
+            // With some of the keys that are refused here, checking a signature would also take a hundred
+            // times as long.
             if (key && !mayFitForeignSignature(*key) && !isTooShort(info, *key) &&
                 hasSigned(info, *certificate, digests)) {
                 signer_ = certificate.get();
@@ -392,7 +392,7 @@ SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& 
         return verdict;
     }
     // Anybody can make two documents with the same MD5 digest, have one signed and show the other. A second
-    // signer would prove nothing, but could lend his time stamp to the first.
+    // signer would prove nothing, but his time stamp could be taken for that of the first signer.
     const bool isSound = EVP_MD_get_size(digest) >= SHA_DIGEST_LENGTH &&
                          sk_CMS_SignerInfo_num(CMS_get0_SignerInfos(data_.get())) == 1 &&
                          statesType(*info, wantedType) && !isTakenForOther(*info, kind, content) &&

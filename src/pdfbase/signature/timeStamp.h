@@ -39,7 +39,7 @@ public:
     virtual std::string warning() const { return {}; }
 
 protected:
-    ~TimeStamp();  // not virtual: nobody deletes a time stamp as its base
+    ~TimeStamp();  // not virtual: nobody deletes a derived object through a pointer to this class
 
 private:
     int hashType_ = 1;

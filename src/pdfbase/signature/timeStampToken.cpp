@@ -1,6 +1,6 @@
 // The members of PDFEncryptionSignature that concern time stamps. A requester gets a nonce and the digest of
-// the signature value, fetches a token for them, and the token joins the signature as an attribute that is
-// not signed.
+// the signature value, and fetches a token for them. Then the token is added to the signature as an unsigned
+// attribute.
 
 #include <algorithm>
 #include <fstream>
