@@ -93,7 +93,7 @@ struct PopUpAnnot {
     bool operator==(const PopUpAnnot&) const = default;
 };
 
-// The data that only notes, stamps and attached files have.
+// The data that all annotations except links may have.
 struct MarkUpAnnot {
     enum Given : std::uint32_t { OPACITY = 1, CREATION_DATE = 2 };
 
@@ -198,8 +198,8 @@ struct LinkAnnot {
     HighlightMode highlight = HIGHLIGHT_NONE;
 };
 
-// --- markings and figures. They have no pictures of their own: viewers draw them. Their points are in the
-// coordinates of the page.
+// --- markings and figures. They have no pictures of their own: viewers draw them. Their points, unlike the
+// other places here, are stored in the file as they are given: turning and cropping the page don't count.
 
 struct TextMarkUpAnnot {
     // x and y of each corner of the marked text: upper left, upper right, lower left, lower right.

@@ -111,8 +111,8 @@ DateDic readByPlace(std::string_view text) {
             number(18, 2)};
 }
 
-// Whether the text is a date in full, or ends after one of its fields. Only a time may have something behind
-// it, such as an offset.
+// Whether the text is a date. The last fields may be missing. Other characters than digits, such as an
+// offset, may only follow when the date has at least hours and minutes.
 bool isDate(std::string_view text, const DateDic& date) {
     constexpr std::size_t yearLength = 4, timeLength = 12;  // up to the minute
     const auto digits = static_cast<std::size_t>(

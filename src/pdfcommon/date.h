@@ -21,7 +21,8 @@ enum class DateReading {
 // Reads a date, and tells whether the text is one.
 PDFCORE_EXPORT bool readDate(std::string_view text, DateReading reading, DateDic& date);
 
-// The text of a date. When the date has no offset, the text ends behind its last field that isn't 0.
+// The text of a date. When the date has no offset, the text ends behind the year if the month is 0, behind
+// the month if the day is 0, and otherwise behind the seconds.
 PDFCORE_EXPORT std::string dateText(const DateDic& date);
 
 // Whether each field is in its range. The day isn't compared with the length of the month.
@@ -31,10 +32,10 @@ PDFCORE_EXPORT bool isValidDate(const DateDic& date);
 PDFCORE_EXPORT int offsetOf(const DateDic& date);
 PDFCORE_EXPORT void setOffset(DateDic& date, int minutes);
 
-// The date and time that the clocks of this computer show.
+// Converts a time to the local date and time of this computer, with the offset from UTC.
 PDFCORE_EXPORT DateDic localDate(std::time_t time);
 
-// The present date and time in local time, always with a complete offset.
+// The present date and time in local time. The offset is always written in digits, also when it is 0.
 PDFCORE_EXPORT std::string currentDateText();
 
 }  // namespace PdfCommon

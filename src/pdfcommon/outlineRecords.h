@@ -39,7 +39,7 @@ struct DestAnnot {
 };
 
 // The names of another file, and for an attachment also the file itself. Names are in the narrow encoding,
-// the path is one of this system.
+// but `path` is in UTF-8.
 struct OLFileSpecTD {
     enum Form : std::uint32_t { FILE_NAME = 1, MAC_NAME = 2, DOS_NAME = 4, UNIX_NAME = 8 };
 

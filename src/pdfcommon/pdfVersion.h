@@ -6,7 +6,8 @@
 
 namespace PdfCommon {
 
-// The versions that can be asked for. A version after 1.7 counts as 1.7, but keeps its header.
+// The versions that an output can get. A source with a later version counts as 1.7, but the output keeps the
+// header of this source.
 enum class PdfVersion : std::uint8_t { UNKNOWN, V1_0, V1_1, V1_2, V1_3, V1_4, V1_5, V1_6, V1_7 };
 
 inline constexpr std::array<const char*, 9> versionHeaders = {
@@ -16,7 +17,8 @@ constexpr const char* headerOf(PdfVersion version) {
     return versionHeaders[static_cast<std::size_t>(version)];
 }
 
-// The lowest version that the text names anywhere, as in "%PDF-1.4".
+// The lowest of these versions that the text names, as in "%PDF-1.4". UNKNOWN when the text names none of
+// them.
 constexpr PdfVersion versionIn(std::string_view text) {
     for (std::size_t i = 1; i < versionHeaders.size(); ++i) {
         if (text.find(std::string_view(versionHeaders[i]).substr(1)) != std::string_view::npos) {

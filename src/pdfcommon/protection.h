@@ -103,8 +103,9 @@ struct Protection {
     }
 };
 
-// The value of /P that grants the rights whose bits are set; revision 1 of the security handler grants none.
-// Revision 2 ignores some of these bits, but a file may get a later revision than was asked for.
+// Returns the value of /P that grants the rights whose bits are set in `rights`. When `revision` is below 2,
+// the value grants no rights. Revision 2 of the security handler ignores some of the bits. They are set all
+// the same, because a file may get a later revision than was asked for.
 constexpr std::int32_t permissionWord(std::int32_t rights, std::int32_t revision) {
     constexpr std::int32_t none = -3904;
     if (revision < 2) {

@@ -51,7 +51,8 @@ struct DisplayPos {
 };
 static_assert(sizeof(DisplayPos) == 3);
 
-// The base of a document's relative links. The text belongs to the function that filled the record.
+// The base of a document's relative links. The record doesn't own the text: copy the text before you use the
+// document again.
 struct URIEntry {
     const char* uriText = nullptr;
     std::int32_t uriLength = 0;  // in bytes

@@ -7,9 +7,9 @@
 
 namespace quillmark {
 
-// Tells whether a failure of libcrypto was a lack of memory. libcrypto gives one answer for wrong data, a
-// wrong password and a lack of memory, and its list of errors often doesn't name a lack of memory. Make the
-// object before the calls, and ask it when they have failed.
+// Tells whether a failure of libcrypto was a lack of memory. libcrypto gives the same answer for wrong data,
+// a wrong password and a lack of memory, and its list of errors often doesn't name a lack of memory. Make the
+// object before you call libcrypto, and call throwIfShort() when libcrypto has failed.
 class CryptoMemory {
 public:
     CryptoMemory() { errno = 0; }

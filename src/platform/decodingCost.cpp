@@ -1,6 +1,7 @@
 // The cost is found by counting the ASN.1 elements one after the other, whatever they belong to. Strings of
 // bytes are searched for elements, too, because the extensions of a certificate are stored in such strings.
-// Lists are searched even when their tag doesn't mark them as constructed: libcrypto reads some such lists.
+// Sequences and sets are searched even when their tag doesn't mark them as constructed, because libcrypto
+// reads some of these, too.
 
 #include "platform/decodingCost.h"
 
@@ -20,8 +21,8 @@ namespace {
 // down to this level.
 constexpr int deepest = 8;
 
-// The cost of reading a compressed point, which takes a square root in the field. The more often the prime
-// minus one can be divided by 2, the longer the root takes.
+// The cost of reading a compressed point of an elliptic curve. libcrypto then calculates a square root modulo
+// `prime`. The more often the prime minus one can be divided by 2, the longer this takes.
 std::int64_t costOfRoot(std::string_view prime) {
     constexpr int largestField = 661;  // in bits
     int zeros = -1;

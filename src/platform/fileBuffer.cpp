@@ -70,7 +70,7 @@ ssize_t FileBuffer::readSome(char* bytes, std::size_t count) {
         if (error_ == 0) {
             error_ = errno;
         }
-        throw std::ios_base::failure("the file can't be read");  // 0 would mean its end
+        throw std::ios_base::failure("the file can't be read");  // returning 0 would mean the end of the file
     }
     return length;
 }

@@ -19,7 +19,7 @@ public:
     // The errno of the first failure, or 0.
     int error() const { return error_; }
     bool canSeek() const { return canSeek_; }
-    bool erase();  // deletes everything so far; only possible for a file that can be sought
+    bool erase();  // deletes the whole content of the file; call it only when canSeek()
 
 protected:
     // The calls that reach the file. Results and errno are those of the system's calls.
@@ -28,7 +28,7 @@ protected:
     virtual std::int64_t length();  // -1 when the length is unknown
     virtual bool cutOff();          // deletes the whole content
 
-    bool writeAll(const char* bytes, std::size_t count);  // at start_, which moves behind them
+    bool writeAll(const char* bytes, std::size_t count);  // at start_; moves start_ behind the bytes
 
     int descriptor_;
     std::int64_t start_ = 0;  // file position of the buffer's first byte
@@ -44,8 +44,9 @@ protected:
 
 private:
     std::int64_t position() const;
-    ssize_t readSome(char* bytes, std::size_t count);  // reads at start_, which stays; throws when that fails
-    bool leave();  // writes pending bytes and forgets read ones; both areas are empty afterwards
+    ssize_t readSome(char* bytes, std::size_t count);  // reads at start_; throws when reading fails
+    // Writes the bytes that wait in the buffer, and empties the buffer. Returns false when writing fails.
+    bool leave();
 
     bool canSeek_;
     int error_ = 0;

@@ -32,8 +32,8 @@ public:
     // False when the target cannot be written; stream() then fails from the start.
     bool isOpen() const;
 
-    // The stream for writing the new content, and for reading it again. Positions can be sought when the
-    // target is a regular file.
+    // The stream for writing the new content. Reading and changing the position work only when the target is
+    // a regular file.
     std::iostream& stream();
 
     // True when the stream belongs to a FileReplacement, and its new content stays hidden until commit().
@@ -45,8 +45,8 @@ public:
     // such as a full disk.
     [[nodiscard]] bool commit();
 
-    // The system's message for the first write that failed, such as "No space left on device"; empty when
-    // none failed.
+    // The system's message for the first failure of the stream or of commit(), such as "No space left on
+    // device". Empty when there was none.
     std::string failure() const;
 
 private:

@@ -1,6 +1,6 @@
-// How the two kinds of requests are made: HttpDownload moves a curl transfer on only until the part that its
-// caller waits for has arrived: first the headers, then some bytes. fetchHttp() reads such a download to its
-// end. Connecting is limited by curl, everything else by the loop in State::drive.
+// HttpDownload runs a curl transfer only until the part has arrived that the caller waits for: first the
+// headers, later some bytes of the body. fetchHttp() reads such a download to its end. curl itself checks the
+// time limit for connecting. State::drive() checks the other time limits.
 #include "platform/httpClient.h"
 
 #define CURL_DISABLE_TYPECHECK
@@ -67,8 +67,8 @@ bool isHexDigit(char character) {
     return hexDigitValue(character) >= 0;
 }
 
-// Why curl can't be used; empty when it can. The next call tries again, since a lack of file descriptors
-// passes.
+// Why curl can't be used; empty when it can. After a failure the next call tries again, because the reason
+// may be gone by then, such as too many open files.
 std::string obstacle() {
     startCrypto();
     try {

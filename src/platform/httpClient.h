@@ -45,10 +45,10 @@ struct HttpRequest {
 struct HttpFailure {
     enum class Kind {
         unavailable,  // curl cannot be set up
-        address,      // not http or https, malformed, a redirect to such an address or one that is not to be
-                      // followed, or too many redirects
-        connection,   // unknown host, nobody listens, no common TLS
-        timeLimit,    // the limit for connect, idle or whole was reached
+        address,     // the address or a redirect is malformed or not http or https; `staysWithServer` forbids
+                     // a redirect; there are too many redirects; or a header can't be sent
+        connection,  // unknown host, nobody listens, no common TLS
+        timeLimit,   // the limit for connect, idle or whole was reached
         certificate,  // the server's certificate isn't trusted, or belongs to another host
         noHttp,       // connected, but no valid HTTP answer came
         cutOff,       // the reply ended early or its body was malformed
@@ -63,7 +63,7 @@ struct QUILLMARK_PLATFORM_EXPORT HttpHead {
     int status = 0;  // 0: no answer
     std::vector<HttpHeader> headers;
 
-    // The first header with this name, upper and lower case alike; empty when there is none.
+    // The value of the first header with this name, in upper or lower case. Empty when there is none.
     std::string_view header(std::string_view name) const;
     // The type alone: "text/xml" for "text/xml; charset=UTF-8".
     std::string_view contentType() const;
@@ -108,7 +108,8 @@ QUILLMARK_PLATFORM_EXPORT bool isWebAddress(std::string_view address);
 QUILLMARK_PLATFORM_EXPORT std::string escapedAddress(std::string_view address);
 
 // The server to which a request for the address goes, as "https://example.org:8080". It is only ASCII: names
-// in other scripts have the form in which they are looked up ("xn--..."). Empty when there is no such server.
+// in other scripts have the form in which they are looked up ("xn--..."). Empty when the address is
+// malformed, or when curl can't be used.
 QUILLMARK_PLATFORM_EXPORT std::string serverOf(std::string_view address);
 
 // The User-Agent of every request: "QuillMark (" + version + ")".

@@ -53,7 +53,7 @@ std::span<const std::uint8_t> Inflater::Impl::next() {
         } else if (result != Z_OK && result != Z_BUF_ERROR) {
             state = State::DAMAGED;
         } else if (input.empty() && stream.avail_out > 0) {
-            state = State::HUNGRY;  // when the buffer is full, more output may be waiting
+            state = State::HUNGRY;  // not when the buffer is full: zlib may then have more output
             break;
         }
     }

@@ -37,8 +37,8 @@ public:
     Inflater(Inflater&&) noexcept;
     Inflater& operator=(Inflater&&) noexcept;
 
-    // Sets the next input, in place of what was left of the last one. The input is not copied: it has to stay
-    // until next() has given everything.
+    // Sets the next input. Bytes of the input before that weren't used yet are dropped. The input is not
+    // copied: it has to stay until next() has given everything.
     void give(std::span<const std::uint8_t> input);
 
     // The next bytes, valid until the next call. Empty when more input is needed, or when nothing follows:

@@ -57,7 +57,7 @@ timeval timevalOf(milliseconds time) {
     return {time.count() / 1000, time.count() % 1000 * 1000};
 }
 
-// Null when the server does not answer in time.
+// Returns null when no connection can be made in time.
 Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& socket) {
     std::string server;
     milliseconds connect = limits.connect;

@@ -9,8 +9,8 @@ namespace quillmark {
 
 // The first value of the attribute that an ldap URL (in UTF-8) names, asked for in its binary form. Without a
 // host, as in "ldap:///CN=...", the system's LDAP configuration names the server. The request is anonymous
-// and follows no referrals. Empty when there is no such value or a limit is reached. For the project's own
-// sources.
+// and follows no referrals. Empty when there is no such value, or when it can't be fetched within the
+// limits. For the project's own sources.
 QUILLMARK_PLATFORM_EXPORT std::string fetchLdapValue(const std::string& url, const HttpLimits& limits);
 
 }  // namespace quillmark

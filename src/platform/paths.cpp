@@ -75,7 +75,8 @@ std::vector<std::string> namesIn(const std::string& folder) {
 }
 
 bool createFolders(const std::string& path, mode_t mode) {
-    // Makes each missing parent in turn. It may already exist, or be made at the same time by somebody else.
+    // Makes the parents one after the other. A parent may exist already, or another program may make it at
+    // the same time.
     for (std::size_t end = path.find('/', 1); end != std::string::npos; end = path.find('/', end + 1)) {
         const std::string parent = path.substr(0, end);
         if (mkdir(parent.c_str(), mode) != 0 && !isFolder(parent)) {

@@ -4,7 +4,7 @@
 // blocks lead to the same digest, somebody has made them for that. Nearly all patterns are ruled out by the
 // first steps, which are calculated for several blocks at once.
 //
-// Patterns and their names are those of S. Manuel, "Classification and generation of disturbance vectors for
+// The patterns are those of S. Manuel, "Classification and generation of disturbance vectors for
 // collision attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".
 
 #define OPENSSL_SUPPRESS_DEPRECATED  // only deprecated functions show the state between two blocks
@@ -162,8 +162,8 @@ struct Blocks {
 
     Message<Lanes> message;
     Row<Lanes> row;
-    // The sum in each step, without the first word and a constant. In the steps right in front of the middle,
-    // partners have the same first word and constant.
+    // For each step, the sum of the last word of the state, the result of mixed() and the word of the
+    // message. In the steps right in front of the middle, partners have the same sum.
     Message<Lanes> sums;
 
     // `digest` is the state before the first block, and afterwards the state behind the last.

@@ -8,7 +8,7 @@
 
 namespace quillmark {
 
-// A limit for the total time of all work whose amount strangers decide.
+// A limit for the total time of work that a stranger's document can make very long.
 class TimeAllowance {
 public:
     using Time = std::chrono::nanoseconds;

@@ -1,7 +1,7 @@
-// How documents are loaded and written. Loading: libxml2 builds the tree with a parser context of our own, so
-// that no setting of the host program counts; a DOCTYPE that is not allowed stops it where it begins. Then,
-// when asked to, the loader drops blank texts. Writing: values are made legal when they enter the tree, and
-// libxml2 writes the tree.
+// Loading: libxml2 builds the tree with a parser context of our own, so that settings of the host program
+// have no effect. The parser stops at a DOCTYPE that is not allowed. If the caller wishes, blank texts are
+// dropped from the finished tree. Writing: values are made legal when they enter the tree, and libxml2 writes
+// the tree.
 #include "platform/xmlDocument.h"
 
 #include <libxml/SAX2.h>
@@ -47,8 +47,8 @@ T* made(T* object) {
     return object;
 }
 
-// The text in UTF-8, with `substitute` for every unpaired surrogate and, with `alsoForbidden`, for every
-// character that XML forbids.
+// Returns the text in UTF-8. `substitute` replaces every unpaired surrogate. If `alsoForbidden` is true, it
+// also replaces every character that XML forbids.
 std::string toUtf8(std::u16string_view text, char16_t substitute, bool alsoForbidden) {
     std::u16string result(text);
     for (std::size_t i = 0; i < result.size(); ++i) {
@@ -93,7 +93,7 @@ std::string fullName(const xmlNs* space, const xmlChar* name) {
     return space && space->prefix ? fromXml(space->prefix) + ":" + fromXml(name) : fromXml(name);
 }
 
-// The next node below `top` in document order.
+// Returns the node that follows in document order; null when that node isn't below `top`.
 xmlNode* following(xmlNode* node, const xmlNode* top) {
     if (node->type == XML_ELEMENT_NODE && node->children) {
         return node->children;
@@ -197,9 +197,10 @@ void declareWithoutFiles(void* context, const xmlChar* name, int type, const xml
     }
 }
 
-// Whether an element has so many attributes, or the text so many namespaces, that loading would take too
-// long: libxml2 compares each attribute with all others of its element, and looks for the namespace of each
-// name among all that are declared around it. Messages and settings have some dozen.
+// Whether loading would take too long, because an element has too many attributes or the text declares too
+// many namespaces. libxml2 compares each attribute with all others of its element, and each name with the
+// namespaces that are declared around it. Messages and settings have at most a few dozen attributes and
+// namespaces.
 bool hasTooManyNames(std::string_view text) {
     constexpr int most = 300;
     int attributes = 0, namespaces = 0;
@@ -438,7 +439,8 @@ std::optional<XmlDocument> XmlDocument::fromText(std::u16string_view text, XmlLo
     if (text.starts_with(u'\uFEFF')) {
         text.remove_prefix(1);
     }
-    // U+FFFF is never allowed in XML: the parser reports an error where the surrogate stands.
+    // An unpaired surrogate becomes U+FFFF. XML never allows this character, so the parser reports an error
+    // at its place.
     return parse(toUtf8(text, 0xFFFF, false), "UTF-8", how, error);
 }
 

@@ -50,7 +50,7 @@ public:
     std::vector<XmlAttribute> attributes() const;
     std::optional<std::u16string> attribute(std::string_view name) const;
 
-    // The next functions throw std::invalid_argument for names that XML does not allow.
+    // setAttribute() and appendElement() throw std::invalid_argument for a name that XML does not allow.
     void setAttribute(std::string_view name, std::u16string_view value);
     void removeAttribute(std::string_view name);
     XmlNode appendElement(std::string_view name);
@@ -75,7 +75,7 @@ struct XmlError {
 };
 
 struct XmlLoading {
-    bool allowDoctype = false;    // never set this for a text that comes from a peer
+    bool allowDoctype = false;    // never set this for a text that comes over the network
     bool dropBlankTexts = false;  // leaves out texts that are only blanks, such as indentation
     // Put the texts of entities in place of the references; works only with allowDoctype. External entities
     // are empty.

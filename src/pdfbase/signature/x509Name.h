@@ -7,11 +7,12 @@
 
 namespace PDF_Base {
 
-// The subject of a certificate as text: the whole name, as in "C=JP,O=Example,CN=Someone", and its first
-// common name. Both are empty when the certificate has none.
+// The subject of a certificate as text. getsubject() returns the whole subject, as in
+// "C=JP,O=Example,CN=Someone". getsigner() returns the first common name in the subject, or an empty text
+// when there is no common name.
 class PDFCORE_EXPORT X509_Name {
 public:
-    static const char m_signer[];  // the entry that names the signer
+    static const char m_signer[];  // the type of the entry that getsigner() returns
 
     X509_Name(const CryptoHandle& certificate);
     X509_Name(const X509_Name&);
@@ -27,8 +28,8 @@ private:
     CryptoHandle certificate_;
 };
 
-// The common names by which people know the owner of a certificate and its issuer. A name may also have the
-// common names of groups. These stand in front, so the last common name counts. Empty when there is none.
+// The common name of the certificate's owner, and that of its issuer. When there are several common names,
+// the last one is returned, because the names of groups stand in front. Empty when there is no common name.
 PDFCORE_EXPORT icu::UnicodeString ownerName(CryptoHandle certificate);
 PDFCORE_EXPORT icu::UnicodeString issuerName(CryptoHandle certificate);
 

@@ -57,13 +57,14 @@ void ByteCursor::seek(std::int64_t position) {
     }
 }
 
-// Works only for words that don't begin with a repetition, such as "endstream": across the end of a window,
-// "aab" wouldn't be found in "aaab".
+// A word that lies across the end of a window may be missed when a part of the same word stands directly in
+// front of it, as in "aaab" for the word "aab". Search only for words such as "endstream", where this hardly
+// ever happens.
 bool ByteCursor::skipBehind(std::string_view word, std::int64_t limit) {
     std::size_t matched = 0;
     while (matched < word.size() && position() < limit && peek() != atEnd) {
         const auto ready = static_cast<std::size_t>(std::min<std::int64_t>(end_ - next_, limit - position()));
-        if (matched == 0 && ready > word.size()) {  // skips at once what can't begin the word
+        if (matched == 0 && ready > word.size()) {  // skips bytes at which the word can't begin
             next_ += std::min(std::string_view(next_, ready).find(word), ready - word.size());
         }
         const auto c = static_cast<char>(get());

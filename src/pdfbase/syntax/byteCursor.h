@@ -22,7 +22,7 @@ public:
     static constexpr int atEnd = -1;
 
     explicit ByteCursor(std::istream& source, std::int64_t position = 0);
-    explicit ByteCursor(std::string_view bytes);  // borrowed
+    explicit ByteCursor(std::string_view bytes);  // the bytes aren't copied
     ByteCursor(const ByteCursor&) = delete;
     ByteCursor& operator=(const ByteCursor&) = delete;
 
@@ -39,7 +39,7 @@ public:
         next_ += found;
         return found;
     }
-    // Appends the bytes up to the first of which `isStop(char)` is true, or to the end.
+    // Appends bytes to `text` until `isStop(char)` is true for the next byte, or until the end.
     template <typename Condition>
     void appendUntil(std::string& text, Condition isStop) {
         while (peek() != atEnd) {
@@ -62,7 +62,7 @@ public:
             ++next_;
         }
     }
-    // Steps behind the next place where this word stands. False at `limit`, or at the end.
+    // Steps behind the next place where `word` stands. Returns false when `limit` or the end comes first.
     bool skipBehind(std::string_view word, std::int64_t limit = std::numeric_limits<std::int64_t>::max());
 
     std::int64_t position() const { return windowStart_ + (next_ - begin_); }

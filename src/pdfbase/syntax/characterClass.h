@@ -1,7 +1,7 @@
 #pragma once
 
-// The character classes of PDF syntax. They take what ByteCursor gives: a byte from 0 to 255, or -1 at the
-// end of the input, which belongs to none of them.
+// The character classes of PDF syntax. The functions take what ByteCursor gives: a byte from 0 to 255, or -1
+// at the end of the input. For -1 they all return false.
 
 #include <array>
 #include <cstddef>
@@ -17,7 +17,7 @@ constexpr bool isDelimiter(int c) {
            c == '/' || c == '%';
 }
 
-// The answers of isRegular() as a table, because it is asked for most bytes of a file.
+// The answers of isRegular() as a table, because this function is called for most bytes of a file.
 inline constexpr std::array<bool, 256> regularCharacters = [] {
     std::array<bool, 256> regular{};
     for (int c = 0; c < 256; ++c) {

@@ -23,12 +23,13 @@ struct NumberReading {
 // Reads the number at the start of the text.
 NumberReading readNumber(std::string_view text);
 
-// Writes six significant digits, or six decimals where six digits would need an exponent. A value that is no
-// number gives "0".
+// Returns the value with six significant digits. Where this form would need an exponent, returns the value
+// with six decimals instead. Infinity and NaN give "0".
 PDFCORE_EXPORT std::string numberText(float value);
 
-// True when both texts state the same value for every reader. True also when `source` is empty or isn't a
-// single word: then it states no number at all.
+// Returns true when both texts state the same value for every reader. A `source` such as "1-2" gives false,
+// because readers understand it in different ways. Returns true also when `source` can't be a number at all,
+// because it is empty or contains white space or delimiters.
 PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
 
 }  // namespace PDF_Base

@@ -16,19 +16,19 @@ namespace PDF_Base {
 // Steps over white space. Comments count as white space, here and in the next two functions.
 void skipSpace(ByteCursor& cursor);
 
-// Reads the next keyword, number or name, or one delimiter ("<<" and ">>" are one). Empty at the end of the
-// input.
+// Reads the next keyword, number, name or delimiter. "<<" and ">>" count as one delimiter each. Returns an
+// empty text at the end of the input.
 PDFCORE_EXPORT std::string readToken(ByteCursor& cursor);
 
 // Reads the next digits as a number. A minus sign may stand in front of them. No value when there are no
 // digits, or when the number is too large for 64 bits.
 std::optional<std::int64_t> readInteger(ByteCursor& cursor);
 
-// Steps behind the line end that separates "stream" from its content; blanks may stand in front of it. False
-// when there is no line end.
+// Steps behind the line end that follows the keyword "stream". Blanks and tabs may stand in front of the line
+// end. Returns false when there is no line end.
 bool skipLineEnd(ByteCursor& cursor);
 
-// Steps to the end of the literal string that has just begun.
+// Steps behind the end of a literal string. The cursor must stand behind the opening parenthesis.
 PDFCORE_EXPORT void skipText(ByteCursor& cursor);
 
 // Reads the name at the cursor, with its slash. Escapes in the name aren't decoded. Empty when no slash is

@@ -15,7 +15,7 @@ namespace quillmark {
 using Fingerprint = std::array<unsigned char, 20>;
 
 Fingerprint fingerprintOf(const X509& certificate);
-std::optional<Fingerprint> fingerprintOfHex(std::string_view digits);  // 40 digits of either case
+std::optional<Fingerprint> fingerprintOfHex(std::string_view digits);  // 40 digits, in upper or lower case
 
 enum class StoreKind {
     personal,     // "MY": the user's own certificates, with their keys
@@ -51,11 +51,12 @@ public:
     X509Owner find(const Fingerprint& fingerprint) const;
     bool contains(const X509& certificate) const;  // compares the whole certificate, not only its fingerprint
 
-    // The certificates that the system trusts and whose subject is exactly this name.
+    // The certificates that the system trusts and whose subject is exactly this name. Only the store
+    // `trustedRoots` has such certificates.
     std::vector<X509Owner> findSystemRoots(const X509_NAME& subject) const;
 
-    // The certificates whose subject contains the text, upper and lower case alike. The subject is taken as
-    // the values of its entries, joined by ", ". An empty text finds all.
+    // The certificates whose subject contains the text. Upper and lower case count as the same. The values in
+    // the subject are joined by ", " before the search. An empty text finds all certificates.
     std::vector<X509Owner> findBySubject(std::u16string_view text) const;
 
     // Adds a certificate, and its key if one is given; otherwise a key that the store already has stays. Only
