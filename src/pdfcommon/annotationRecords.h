@@ -198,8 +198,9 @@ struct LinkAnnot {
     HighlightMode highlight = HIGHLIGHT_NONE;
 };
 
-// --- markings and figures. They have no pictures of their own: viewers draw them. Their points, unlike the
-// other places here, are stored in the file as they are given: turning and cropping the page don't count.
+// --- markings and figures. They have no pictures of their own: viewers draw them. Their points are the
+// numbers that the file holds. Unlike the other places here, they don't depend on how the page is turned and
+// cropped.
 
 struct TextMarkUpAnnot {
     // x and y of each corner of the marked text: upper left, upper right, lower left, lower right.

@@ -35,7 +35,7 @@ PDFCORE_EXPORT void setOffset(DateDic& date, int minutes);
 // Converts a time to the local date and time of this computer, with the offset from UTC.
 PDFCORE_EXPORT DateDic localDate(std::time_t time);
 
-// The present date and time in local time. The offset is always written in digits, also when it is 0.
+// The present date and time in local time. An offset of 0 is written as "+00'00'".
 PDFCORE_EXPORT std::string currentDateText();
 
 }  // namespace PdfCommon

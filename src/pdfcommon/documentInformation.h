@@ -20,7 +20,7 @@ struct DateDic {
     bool operator==(const DateDic&) const = default;
 };
 
-// The document information: UTF-16 texts that end with a zero unit unless they fill their field.
+// The document information. The texts are in UTF-16. A text that doesn't fill its field ends with a zero.
 struct PdfInfoDic {
     static constexpr int textUnits = 4096;
 

@@ -16,7 +16,7 @@
 
 namespace PdfCommon {
 
-// The password that opened a document.
+// Tells which of the document's passwords was given.
 enum PassWordTypeOU : std::int32_t {
     PASSWORD_NONE_FITS = 1,       // no security could be read
     PASSWORD_OWNER_NO_USER = 2,   // the owner's; there is no user password

@@ -21,8 +21,8 @@ namespace {
 // down to this level.
 constexpr int deepest = 8;
 
-// The cost of reading a compressed point of an elliptic curve. libcrypto then calculates a square root modulo
-// `prime`. The more often the prime minus one can be divided by 2, the longer this takes.
+// The cost of reading a compressed point of an elliptic curve. To read it, libcrypto calculates a square
+// root modulo `prime`. The more often the prime minus one can be divided by 2, the longer this takes.
 std::int64_t costOfRoot(std::string_view prime) {
     constexpr int largestField = 661;  // in bits
     int zeros = -1;

@@ -10,10 +10,10 @@
 
 namespace quillmark {
 
-// The memory and time that libcrypto needs to decode certificates, lists, answers or signatures of strangers.
-// One unit is about 100 bytes or 100 nanoseconds. Two bytes of such data can take a hundred bytes of memory,
-// and a key on a curve that somebody has made up keeps libcrypto busy for half a second, even when nobody
-// uses the key.
+// The memory and time that libcrypto needs to decode certificates, signatures, revocation lists or answers of
+// servers. One unit is about 100 bytes or 100 nanoseconds. Two bytes of such data can take a hundred bytes
+// of memory, and a key on a curve that somebody has made up keeps libcrypto busy for half a second, even when
+// nobody uses the key.
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
 
 // The cost of decoding a private key and of signing with it. Where the key has parameters, libcrypto also
@@ -25,9 +25,9 @@ QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& k
 constexpr std::int64_t mostDecodingCost = 4'000'000;
 QUILLMARK_PLATFORM_EXPORT bool mayDecode(std::string_view der);
 
-// The limit for the answer of a server of revocations or time stamps. It is lower, since a document may have
-// hundreds of signatures, and each needs its own answer. Real answers, which hold a few certificates, need a
-// twentieth of this.
+// The limit for an answer that tells of revocations or holds a time stamp. It is lower than mostDecodingCost,
+// since a document may have hundreds of signatures, and each needs its own answer. Real answers, which hold a
+// few certificates, need a twentieth of this limit.
 constexpr std::int64_t mostCostOfAnswer = 300'000;
 
 // Decodes a certificate. Null when the bytes are no certificate, or when decoding them costs too much.

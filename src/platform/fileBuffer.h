@@ -19,7 +19,7 @@ public:
     // The errno of the first failure, or 0.
     int error() const { return error_; }
     bool canSeek() const { return canSeek_; }
-    bool erase();  // deletes the whole content of the file; call it only when canSeek()
+    bool erase();  // deletes the whole content; call it only when canSeek() is true
 
 protected:
     // The calls that reach the file. Results and errno are those of the system's calls.
@@ -28,7 +28,7 @@ protected:
     virtual std::int64_t length();  // -1 when the length is unknown
     virtual bool cutOff();          // deletes the whole content
 
-    bool writeAll(const char* bytes, std::size_t count);  // at start_; moves start_ behind the bytes
+    bool writeAll(const char* bytes, std::size_t count);  // at start_, which then moves on
 
     int descriptor_;
     std::int64_t start_ = 0;  // file position of the buffer's first byte

@@ -5,8 +5,9 @@
 
 namespace quillmark {
 
-// Runs calls of a C library that leaves by longjmp when it fails; the result is then false. Nothing that
-// needs a destructor may be made in `work`: the destructor would not be called.
+// Runs `work`, which calls a C library. When the library fails, its error handler must call longjmp() with
+// `failed`; the result is then false. Nothing that needs a destructor may be made in `work`: the destructor
+// would not be called.
 template <typename Work>
 [[gnu::noinline]] bool runGuarded(std::jmp_buf& failed, const Work& work) {
     static_assert(std::is_trivially_destructible_v<Work>);

@@ -38,7 +38,7 @@ QUILLMARK_PLATFORM_EXPORT std::string hexText(std::span<const unsigned char> byt
 // an odd number of digits.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits);
 // The bytes for hexadecimal digits that come from outside. This never fails. A single digit at the end is
-// left out. Where another character stands in a pair of digits, "5x" gives 5, and "x5" gives 0.
+// left out. Another character than a digit ends its pair: "5x" gives 5, and "x5" gives 0.
 QUILLMARK_PLATFORM_EXPORT std::string bytesOfLooseHex(std::u16string_view digits);
 
 // The text of a URI, with each escape replaced by its character: "%41" becomes A. Anything that is no escape

@@ -45,10 +45,11 @@ struct HttpRequest {
 struct HttpFailure {
     enum class Kind {
         unavailable,  // curl cannot be set up
-        address,     // the address or a redirect is malformed or not http or https; `staysWithServer` forbids
-                     // a redirect; there are too many redirects; or a header can't be sent
-        connection,  // unknown host, nobody listens, no common TLS
-        timeLimit,   // the limit for connect, idle or whole was reached
+        // The address, or that of a redirect, is malformed or isn't http or https. Also for too many
+        // redirects, for a redirect that `staysWithServer` forbids, and for a header that can't be sent.
+        address,
+        connection,   // unknown host, nobody listens, no common TLS
+        timeLimit,    // the limit for connect, idle or whole was reached
         certificate,  // the server's certificate isn't trusted, or belongs to another host
         noHttp,       // connected, but no valid HTTP answer came
         cutOff,       // the reply ended early or its body was malformed

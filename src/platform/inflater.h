@@ -9,8 +9,8 @@
 
 namespace quillmark {
 
-// Undoes the "deflate" compression of PDF streams, PNG, gzip and ZIP, piece by piece. A few kilobytes can
-// become terabytes: therefore no more than `limit` bytes are given.
+// Undoes the "deflate" compression of PDF streams, PNG, gzip and ZIP, piece by piece. A megabyte can
+// become a gigabyte: therefore no more than `limit` bytes are given.
 //
 //     Inflater inflater(Inflater::Format::ZLIB, limit);
 //     for (std::span<const std::uint8_t> block : blocks) {
@@ -37,8 +37,8 @@ public:
     Inflater(Inflater&&) noexcept;
     Inflater& operator=(Inflater&&) noexcept;
 
-    // Sets the next input. Bytes of the input before that weren't used yet are dropped. The input is not
-    // copied: it has to stay until next() has given everything.
+    // Sets the next input, and drops what is left of the old input. The new input is not copied: it has to
+    // stay until next() has given everything.
     void give(std::span<const std::uint8_t> input);
 
     // The next bytes, valid until the next call. Empty when more input is needed, or when nothing follows:

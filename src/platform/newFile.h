@@ -9,9 +9,10 @@
 
 namespace quillmark {
 
-// Makes a new file. If a file or link with this name exists already, that is an error. So nobody who may
-// write to the same folder can make this function open or empty a file of somebody else. Returns a descriptor
-// for reading and writing, or -1 with the reason in errno: EEXIST means that another name may work.
+// Makes a new file. If a file or link with this name exists already, that is an error. So a link that
+// somebody else has put into the folder can't make this function open or empty another file. Returns a
+// descriptor for reading and writing, or -1 with the reason in errno: EEXIST means that another name may
+// work.
 [[nodiscard]] QUILLMARK_PLATFORM_EXPORT int openNewFile(const std::string& path, mode_t mode = 0600);
 
 // Like openNewFile(), but leaves an empty file that is opened later. Only std::errc::file_exists means that

@@ -4,8 +4,8 @@
 // blocks lead to the same digest, somebody has made them for that. Nearly all patterns are ruled out by the
 // first steps, which are calculated for several blocks at once.
 //
-// The patterns are those of S. Manuel, "Classification and generation of disturbance vectors for
-// collision attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".
+// The patterns are those of S. Manuel, "Classification and generation of disturbance vectors for collision
+// attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".
 
 #define OPENSSL_SUPPRESS_DEPRECATED  // only deprecated functions show the state between two blocks
 

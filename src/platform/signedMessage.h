@@ -7,10 +7,10 @@
 
 namespace quillmark {
 
-// A PKCS#7 SignedData that waits for its content. The signature also covers which certificate is the
-// signer's: other certificates may exist for the same key, or for a key that somebody has computed to fit the
-// signature. Since there are signed attributes, libcrypto adds the time and the digest of the content. The
-// result is null on failure.
+// A PKCS#7 SignedData that waits for its content. Its signed attributes name the signer's certificate,
+// because other certificates may exist for the same key, or for a key that somebody has computed to fit the
+// signature. When the content comes, libcrypto adds the time and the digest of the content to the attributes.
+// Returns null on failure.
 QUILLMARK_PLATFORM_EXPORT Pkcs7Owner startSignedMessage(X509* certificate, EVP_PKEY* key,
                                                         const EVP_MD* digest);
 

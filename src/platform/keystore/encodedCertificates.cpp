@@ -10,8 +10,8 @@ X509Owner parse(const std::string& encoding) {
 }
 
 // Finds the subject without decoding the whole certificate. It stands behind the version (which the oldest
-// certificates lack), the serial number, the algorithm, the issuer and the dates. Null when no subject
-// is found there.
+// certificates lack), the serial number, the algorithm, the issuer and the dates. Null when no subject is
+// found there.
 X509NameOwner subjectIn(const std::string& encoding) {
     const auto* at = reinterpret_cast<const unsigned char*>(encoding.data());
     const unsigned char* const end = at + encoding.size();
