@@ -11,8 +11,9 @@
 namespace PdfCommon {
 
 enum class DateReading {
-    // A date may end after any complete field, with or without an offset. When a date of full length has a
-    // fault, the fields in front of the fault are kept. Any other date that cannot be read gives zeros.
+    // A date may end after any complete field, with or without an offset. When a text with at least 21
+    // characters behind "D:" has a fault, the fields in front of the fault are kept. A shorter text with a
+    // fault gives zeros.
     CAREFUL,
     // Each field is read at its usual position in the text, also when the text is no date. A field is 0 when
     // there is no number.

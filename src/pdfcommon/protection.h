@@ -18,7 +18,7 @@ namespace PdfCommon {
 
 // Tells which of the document's passwords was given.
 enum PassWordTypeOU : std::int32_t {
-    PASSWORD_NONE_FITS = 1,       // no security could be read
+    PASSWORD_NONE_FITS = 1,       // the document or its protection can't be read
     PASSWORD_OWNER_NO_USER = 2,   // the owner's; there is no user password
     PASSWORD_OWNER = 3,           // the owner's; there is a user password, too
     PASSWORD_USER = 4,            // the user's, which is not the owner's
@@ -73,7 +73,7 @@ enum SourcePasswords : std::int32_t {
 struct EncryptOptionTD {
     PassWordTD ownerPassword;
     PassWordTD userPassword;
-    std::int32_t permissions = 60;  // /P; in a request, the bits of the rights. -4 grants all
+    std::int32_t permissions = 60;  // /P, or in a request the bits of the granted rights; -4 grants all
     std::int32_t keyLength = 40;    // in bits
     std::int32_t revision = 2;      // the revision of the security handler; 0 when unknown
     // 0 leaves the metadata unencrypted: everybody can read title and author there.

@@ -64,7 +64,7 @@ struct ViewRequest {
     std::optional<PDFPageLayout> pageLayout = {};
     std::optional<PDFPageMode> pageMode = {};
     std::optional<ViewPreference> preference = {};  // entries that ViewPreference lacks don't change
-    std::optional<int> firstPage = {};              // a number without a page has no effect
+    std::optional<int> firstPage = {};              // has no effect when there is no such page
     std::optional<DisplayPos> displayPosition = {};
     std::optional<std::string> baseUri = {};
 };

@@ -27,8 +27,8 @@ inline std::string copyOfAsn1(const ASN1_STRING* value) {
     return {bytes.begin(), bytes.end()};
 }
 
-// The text of a type that doesn't say its encoding (PrintableString, T61String, ...): the bytes are read in
-// narrowEncoding(). When they aren't valid there, as in older certificates, they are read as Latin-1.
+// The text of a string whose type doesn't say the encoding (PrintableString, T61String, ...). The bytes are
+// read in narrowEncoding(). When they aren't valid there, as in older certificates, they are read as Latin-1.
 QUILLMARK_PLATFORM_EXPORT std::u16string textOfPlainAsn1(std::string_view bytes);
 
 // The text of a value, decoded as its string type says. Its stored length counts: zero characters are kept.

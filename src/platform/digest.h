@@ -14,8 +14,8 @@
 
 namespace quillmark {
 
-// The algorithm for a number that the product's interfaces use: 1 SHA-256, 2 SHA-384, 3 SHA-512, any other
-// SHA-1.
+// The algorithm for a number that the product's interfaces use: 1 SHA-256, 2 SHA-384, 3 SHA-512. Any other
+// number means SHA-1.
 QUILLMARK_PLATFORM_EXPORT const EVP_MD* digestByKind(int kind);
 
 // The algorithm whose result has this length: 20, 32, 48 or 64 bytes. Null for any other length.

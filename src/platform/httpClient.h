@@ -104,8 +104,8 @@ private:
 // address.
 QUILLMARK_PLATFORM_EXPORT bool isWebAddress(std::string_view address);
 
-// The address with all characters escaped that it may not hold (blanks, control characters, non-ASCII).
-// Escapes that it already has stay.
+// The address with all forbidden characters escaped, such as blanks, control characters and non-ASCII.
+// Escapes that the address already has stay.
 QUILLMARK_PLATFORM_EXPORT std::string escapedAddress(std::string_view address);
 
 // The server to which a request for the address goes, as "https://example.org:8080". It is only ASCII: names

@@ -15,9 +15,9 @@ QUILLMARK_PLATFORM_EXPORT std::string missingLibraries();
 
 }  // namespace quillmark
 
-// Declares an object that is called like the function `name` of a C library; the library is loaded at the
-// first call, not linked. The libraries for the network need thirty other libraries. Loading all of them
-// takes longer than signing a small document.
+// Declares a function object `name` that calls the function `name` of a C library. The library isn't linked,
+// but loaded at the first call. The libraries for the network need thirty other libraries. Loading all of
+// them takes longer than signing a small document.
 #define QUILLMARK_LATE_FUNCTION(library, name)                                              \
     inline constexpr struct {                                                               \
         template <typename... Arguments>                                                    \

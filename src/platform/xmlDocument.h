@@ -56,7 +56,7 @@ public:
     XmlNode appendElement(std::string_view name);
     void appendText(std::u16string_view text);
     void appendComment(std::u16string_view text);
-    void remove();  // with all below it
+    void remove();  // also removes everything below the node
 
 private:
     friend class XmlDocument;

@@ -28,8 +28,8 @@ NumberReading readNumber(std::string_view text);
 PDFCORE_EXPORT std::string numberText(float value);
 
 // Returns true when both texts state the same value for every reader. A `source` such as "1-2" gives false,
-// because readers understand it in different ways. Returns true also when `source` is empty or
-// contains white space or delimiters: such a text is no number.
+// because readers understand it in different ways. Returns true also when `source` is empty or contains
+// white space or delimiters: such a text is no number.
 PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
 
 }  // namespace PDF_Base

@@ -5,7 +5,7 @@
 
 #include "pdfbase/export.h"
 
-// The two forms of a string in files.
+// The two forms in which a PDF file may hold a string.
 namespace PDF_Base {
 
 PDFCORE_EXPORT std::string hexadecimalString(std::string_view bytes);  // <...>, in lines of up to 160 digits
