@@ -14,8 +14,8 @@
  *         cconvTermConvert(&context);        -- may add a closing sequence
  *     }
  *
- * Charset names are compared without regard to case, except by CutStr. Lengths have 32 bits: a longer text
- * goes in pieces.
+ * Upper and lower case don't matter in charset names, except for CutStr and cconvIsEndianAware. A text of 2
+ * GiB or more must be converted in pieces.
  *
  * The charsets are UTF-8, UTF-16, ISO-10646-UCS-2, ISO-10646-UCS-4, ISO-646IRV (ASCII), ISO-8859-1,
  * Shift_JIS, WINDOWS31J, EUC-JP, EUC-JP-FIX, ISO-2022-JP, ChineseGBK, ChineseBIG5 and KoreanKSC (EUC-KR);
@@ -38,7 +38,7 @@ enum CconvStatus {
     CCONV_UNKNOWN_CHARSET = 1, /* also: the context is not bound to two charsets */
     CCONV_DECODED = 11,        /* inside cconvConvert: a character waits for the encoder */
     CCONV_SOURCE_CUT = 12,     /* the source ends inside a character: append more bytes and call again */
-    CCONV_SOURCE_INVALID = 13, /* the bytes at sourceUsed are no character (only without skipInvalid) */
+    CCONV_SOURCE_INVALID = 13, /* bytes at or before sourceUsed are no character (only without skipInvalid) */
     CCONV_READY = 21,          /* inside cconvConvert: ready for the next character */
     CCONV_DEST_FULL = 22,      /* make room and call again: the waiting character is written first */
     CCONV_UNMAPPABLE = 23,     /* no counterpart and no substitute; the next call skips the character */
@@ -46,7 +46,7 @@ enum CconvStatus {
 };
 
 typedef struct CconvSourceAttr {
-    uint32_t bigEndian;   /* codes begin with their most significant byte: 1 for Shift_JIS and the like */
+    uint32_t bigEndian;   /* the most significant byte comes first; set 1 for charsets other than Unicode */
     uint32_t detectBom;   /* a leading byte-order mark is skipped and sets the byte order */
     uint32_t skipInvalid; /* invalid bytes are passed over instead of ending the conversion */
 } CconvSourceAttr;
@@ -61,12 +61,14 @@ typedef struct CconvDestAttr {
     uint32_t writeBom;
     uint32_t substitute;        /* write a substitute for characters that the charset lacks */
     uint16_t narrowSubstitute;  /* for source codes up to 0xFF; 0 means "?" */
-    uint16_t wideSubstitute;    /* for all other codes; 0 means the geta mark U+3013, or else U+FF1D */
-    char language[260];         /* written as language tags in Unicode charsets; normally empty */
+    uint16_t wideSubstitute;    /* for all other codes; 0 means U+3013, or U+FF1D if U+3013 is missing */
+    char language[260];         /* the first language; when it is empty, no language tags are written */
     uint32_t normaliseLineEnds; /* CR, LF, CR LF, U+2028 and U+2029 all become `lineEnd` */
-    uint32_t lineEnd;           /* 2 CR, 3 LF, 4 U+2028, 5 U+2029, any other value CR LF */
-    /* UCS-2 only: writes references for characters that WINDOWS31J lacks. 0 writes none, 1 hexadecimal ones
-     * such as "&#x1F600;", any other value decimal ones such as "&#128512;". */
+    /* 2 CR, 3 LF, 4 U+2028, 5 U+2029, any other value CR LF. When the charset isn't Unicode, 4 and 5 also
+     * mean CR LF. */
+    uint32_t lineEnd;
+    /* For UCS-2 only: how to write characters that WINDOWS31J lacks. 0 writes the characters themselves, 1
+     * writes references such as "&#x1F600;", any other value writes references such as "&#128512;". */
     uint32_t charRefMode;
 } CconvDestAttr;
 
@@ -140,37 +142,40 @@ typedef struct CconvDetectBlock {
 } CconvDetectBlock;
 
 /* Binds the context to the charset of the destination. When `attributes` is null, all attributes are zero.
- * Returns CCONV_DONE, CCONV_UNKNOWN_CHARSET or CCONV_UNMAPPABLE (no substitute can be written). After a
- * failure nothing needs to be released. */
+ * Returns CCONV_DONE, CCONV_UNKNOWN_CHARSET or CCONV_UNMAPPABLE (no substitute can be written). The context
+ * never needs to be released. */
 KVL_EXPORT int cconvInitConvert(CconvContext* context, const CconvDestAttr* attributes, const char* charset);
 
 /* Binds an initialised context to the charset of the source. This is also allowed between two calls of
  * cconvConvert. */
 KVL_EXPORT int cconvChgCharset(CconvContext* context, const CconvSourceAttr* attributes, const char* charset);
 
-/* Changes the language that language tags name for the text that follows. */
+/* Sets the language of the text that follows. Texts in UTF-8, UTF-16 and UCS-4 get a language tag for it, but
+ * not when `language` in CconvDestAttr was empty. */
 KVL_EXPORT int cconvChgLang(CconvContext* context, const char* language);
 
 KVL_EXPORT int cconvConvert(CconvContext* context);
 
-/* Makes an encoder with shift states return to ASCII. Releases nothing. */
+/* Ends the result. In ISO-2022-JP, this may add the escape sequence for ASCII. When the result is
+ * CCONV_DEST_FULL, make room and call again. */
 KVL_EXPORT int cconvTermConvert(CconvContext* context);
 
-/* Copies the name of the index-th charset into a buffer of 260 bytes. Returns 0 when there is no such
- * charset. */
+/* Copies the name of the index-th charset, in lower case, into a buffer of 260 bytes. Returns 0 when there is
+ * no such charset. */
 KVL_EXPORT int cconvEnumGroup(int index, char* name);
 
-/* Finds out the charset and fills the block. Returns 0, with the name "unknown", when no charset fits. It can
- * tell Unicode, ASCII and Japanese charsets; single letters of Latin-1 count as ISO-8859-1, and Chinese and
- * Korean charsets aren't known. */
+/* Finds out the charset and fills the block. Returns 0, with the name "unknown", when no charset fits. An XML
+ * declaration decides the charset. Without a declaration, only Unicode, ASCII and Japanese charsets are
+ * recognised, and ISO-8859-1 in some texts. */
 KVL_EXPORT int cconvChkEncode(CconvDetectBlock* block);
 
 /* Returns 1 for charsets whose order of bytes matters. */
 KVL_EXPORT int cconvIsEndianAware(const char* charset);
 
 /* Returns how many bytes from the start of the text can be kept: at most `limit`, and without cutting a
- * character or a CR LF. For an unknown charset, returns the whole length, even when it is above `limit`. So
- * write the names exactly as above, but ISO-8859-1 as "ISO8859-1". ISO-646IRV is unknown here. */
+ * character or a CR LF. But a surrogate pair of UTF-16 or a character of EUC-JP-FIX can be cut. For an
+ * unknown charset, returns the whole length, even when it is above `limit`. So write the names exactly as
+ * above, but ISO-8859-1 as "ISO8859-1". ISO-646IRV is unknown here. */
 KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* charset);
 
 /*

@@ -5,7 +5,7 @@
 #include <string_view>
 
 // The numbers by which charsets and code sets are registered and found. The codecs ask for code sets by these
-// IDs, and the program that makes the tables uses the same function for them.
+// IDs. The program that makes the tables checks that no two charsets and no two code sets have the same ID.
 
 namespace quillmark {
 
@@ -35,8 +35,8 @@ inline constexpr std::array fixedCharsetIds = {
     FixedCharsetId{"gb18030", 5003},
 };
 
-// The ID of a charset, upper and lower case alike. A name without a fixed ID gets the sum of its bytes, so
-// two such names may have the same ID.
+// Returns the ID of a charset or code set. Upper and lower case don't matter. When a name has no fixed ID,
+// the ID is calculated from the letters, so two such names may have the same ID.
 constexpr std::uint32_t charsetId(std::string_view name) {
     for (const FixedCharsetId& fixed : fixedCharsetIds) {
         bool equal = fixed.name.size() == name.size();

@@ -12,7 +12,7 @@ namespace quillmark {
 
 namespace {
 
-// When several records have the ID, the first one counts.
+// Returns the first record with this ID, or null.
 template <typename Pointers>
 auto findById(const Pointers& records, std::uint32_t id) {
     const auto place =

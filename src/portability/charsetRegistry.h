@@ -66,7 +66,8 @@ public:
     explicit CharsetRegistry(std::string folder);
     ~CharsetRegistry();
 
-    // Reads the rule files, also those that are new. Returns false when the folder has no rule file.
+    // Reads the rule files, and adds the charsets that aren't known yet. Returns false when the folder has no
+    // usable rule file.
     bool loadRules();
 
     // Returns null for an unknown name, and for a name of 260 bytes or more.

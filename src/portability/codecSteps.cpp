@@ -7,7 +7,7 @@ namespace quillmark {
 
 namespace {
 
-// Whether the charset uses the UCS-2 codecs, which leave out control characters.
+// Whether the charset uses the UCS-2 codecs. decodeCodeSets() replaces control characters in such texts.
 bool isUcs2(const CconvCharset& charset) {
     return charset.encodeRuleName.starts_with("constISO-10646-UCS-2") &&
            charset.decodeRuleName.starts_with("destISO-10646-UCS-2");
@@ -119,7 +119,7 @@ void decodeCodeSets(CconvContext& context, CodeTransform transform) {
         context.status = CCONV_SOURCE_CUT;
         return;
     }
-    // A zero byte is skipped alone, without the character behind it.
+    // When the charset has codes of one byte, a zero byte is skipped alone, without the byte behind it.
     const int skipped = (*start == 0 && hasOneByteSet) || widestRead == 0 ? 1 : widestRead;
     endDecoding(context, CCONV_SOURCE_INVALID,
                 context.sourceUsed + (context.srcAttr.skipInvalid ? skipped : 0));

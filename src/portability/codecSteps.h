@@ -6,11 +6,11 @@
 #include "portability/charsetRegistry.h"
 
 // The parts that the codecs share. A decoder is called with the status CCONV_READY or CCONV_SOURCE_CUT and
-// with cleared character fields. It takes one character at `sourceUsed` and leaves CCONV_DECODED. When there
-// is no character, it leaves CCONV_DONE, CCONV_SOURCE_CUT or CCONV_SOURCE_INVALID. An encoder is called with
-// CCONV_DECODED, or with CCONV_DEST_FULL when a code is still waiting, and leaves CCONV_READY,
-// CCONV_DEST_FULL or CCONV_UNMAPPABLE. To close its output, it is called with CCONV_TERMINATING, and leaves
-// CCONV_DONE.
+// with cleared character fields. It takes one character at `sourceUsed` and sets the status to CCONV_DECODED.
+// When there is no character, the status becomes CCONV_DONE, CCONV_SOURCE_CUT or CCONV_SOURCE_INVALID. An
+// encoder is called with CCONV_DECODED, or with CCONV_DEST_FULL when a code is still waiting. It sets the
+// status to CCONV_READY, CCONV_DEST_FULL or CCONV_UNMAPPABLE. At the end of the text, an encoder is called
+// with CCONV_TERMINATING, and sets the status to CCONV_DONE or CCONV_DEST_FULL.
 
 struct CconvRule {
     const char* name;
@@ -58,22 +58,26 @@ inline void endDecoding(CconvContext& context, int status, std::int32_t position
 void deliver(CconvContext& context, std::int32_t position, const CodeSet& set, std::uint32_t rawCode,
              std::uint32_t mappedCode, std::uint32_t codePoint);
 
-// Decodes the next code with the first code set of the source charset that has this code.
+// A function that changes a code before it is looked up in a code set.
 using CodeTransform = std::uint32_t (*)(std::uint32_t code);
+// Decodes the next code with the first code set of the source charset that has this code. `transform` may be
+// null.
 void decodeCodeSets(CconvContext& context, CodeTransform transform);
 
 // Chooses `destCode` for the character. Returns false when there is nothing to write; the status then tells
 // why.
 bool selectDestCode(CconvContext& context);
 
-// Writes one code unit completely, or writes nothing and leaves CCONV_DEST_FULL or CCONV_UNMAPPABLE.
+// Writes one code and returns true. When this is impossible, writes nothing, sets the status to
+// CCONV_DEST_FULL or CCONV_UNMAPPABLE, and returns false.
 using UnitWriter = bool (*)(CconvContext& context, std::uint32_t code, int width);
 bool writeCodeUnit(CconvContext& context, std::uint32_t code, int width);
 
 // Writes the chosen code, which can be a line end or several codes: all of it, or nothing.
 bool putDestCode(CconvContext& context, UnitWriter writer = writeCodeUnit);
 
-// Makes room for `count` more bytes. Returns their place, or null with the status CCONV_DEST_FULL.
+// Takes the next `count` bytes of the destination. Returns their place. When fewer bytes are left, returns
+// null and sets the status to CCONV_DEST_FULL.
 unsigned char* reserveDest(CconvContext& context, int count);
 
 }  // namespace quillmark

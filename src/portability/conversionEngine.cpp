@@ -10,9 +10,9 @@
 #include "portability/japaneseCodecs.h"
 #include "portability/unicodeCodecs.h"
 
-// How a conversion works: it gets a decoder and an encoder, and the tables of both charsets are loaded. Then
-// each character is decoded, its line end is unified and it is encoded. When it has no counterpart, it is
-// encoded once more as a substitute.
+// How a conversion works: the context gets a decoder and an encoder, and the tables of both charsets are
+// loaded. Then each character is decoded and encoded. In between, line ends are replaced if the caller wants
+// this. When the destination lacks a character, a substitute is encoded in its place.
 
 namespace quillmark {
 
@@ -138,7 +138,7 @@ const CconvCharset* findLoaded(const CharsetRegistry& registry, const char* char
 
 int initConvert(const CharsetRegistry& registry, CconvContext& context, const CconvDestAttr* attributes,
                 const char* charset) {
-    // Clears all fields except those that the caller sets, and the attributes.
+    // Clears all fields except the attributes and the fields that the caller sets.
     const auto clear = [&](std::size_t first, std::size_t end) {
         std::memset(reinterpret_cast<char*>(&context) + first, 0, end - first);
     };

@@ -6,8 +6,8 @@ namespace quillmark {
 
 class CharsetRegistry;
 
-// Like cconvInitConvert and cconvChgCharset, but for any registry. The other functions of cconv.h need only
-// the context.
+// Like cconvInitConvert and cconvChgCharset, but for any registry. The functions that convert the text need
+// only the context.
 KVL_EXPORT int initConvert(const CharsetRegistry& registry, CconvContext& context,
                            const CconvDestAttr* attributes, const char* charset);
 KVL_EXPORT int changeCharset(const CharsetRegistry& registry, CconvContext& context,

@@ -10,9 +10,8 @@
 #include "portability/codecSteps.h"
 #include "portability/encodingScores.h"
 
-// How the charset is found: a byte-order mark decides first, then an XML declaration with the encoding that
-// it names, then the scores of the encodings. Last, the line ends are counted, in units of the encoding that
-// was found.
+// How the charset is found: an XML declaration decides it, else a byte-order mark, else the scores of the
+// encodings. Then the line ends are counted, in units of the encoding that was found.
 
 namespace quillmark {
 
@@ -53,7 +52,7 @@ std::string spread(std::string_view letters, std::size_t width) {
 }
 
 // Returns the width of the units in which the XML declaration is written, or 0 when there is no declaration.
-// `text` begins behind a byte-order mark.
+// `text` begins behind the byte-order mark, if there is one.
 std::size_t findXmlWidth(std::string_view text, bool hasMark) {
     constexpr struct { std::size_t width, start; } places[] = {{1, 0}, {2, 0}, {2, 1}, {4, 0}, {4, 3}};
     for (const auto& [width, start] : places) {

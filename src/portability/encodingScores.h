@@ -2,8 +2,9 @@
 
 #include <string_view>
 
-// How well a sample fits each encoding: the number of good units in 10,000. Zero means that nothing was good,
-// or that the sample has a byte or unit that can't occur in the encoding.
+// How well a sample fits each encoding: the number of good units in 10,000. The score is 0 when the sample
+// has a byte or unit that can't occur in the encoding. For UTF-16, the score is also 0 when the sample has no
+// visible ASCII character.
 
 namespace quillmark {
 

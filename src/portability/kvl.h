@@ -56,8 +56,9 @@ KVL_EXPORT void KVL_PutW_x(void* bytes, uint16_t value);
 KVL_EXPORT void KVL_PutDW_x(void* bytes, uint32_t value);
 
 /*
- * A file that stores words and double words in a chosen byte order. In buffers and values, these numbers are
- * little-endian. Closing the file also releases the handle.
+ * A file that stores words (2 bytes) and double words (4 bytes) in a chosen byte order. Functions that read
+ * such a number always put its least significant byte first into the buffer. Closing the file also releases
+ * the handle.
  */
 typedef struct KvlOrderedFile {
     FILE* file;
@@ -80,8 +81,8 @@ KVL_EXPORT int KVL_X_FilePutDWord(KvlOrderedFile* file, uint32_t value);
 
 /*
  * A log file is only written when the flags have bit 0x10000. GetLogFileName puts the first three characters
- * of `number` and ".log" in place of the extension: trace.txt and 0012 give trace001.log. The buffer holds at
- * least 159 bytes.
+ * of `number` and ".log" in place of the extension: trace.txt and 0012 give trace001.log. The buffer must
+ * have room for 159 bytes.
  */
 KVL_EXPORT FILE* kvl_logfopen(uint32_t flags, const char* path);
 KVL_EXPORT int kvl_logfclose(uint32_t flags, FILE* file);
@@ -95,8 +96,9 @@ KVL_EXPORT int KVL_GetResouceInteger(int index, int* value);
 
 /*
  * Take paths apart and put them together. "/" separates the parts, a drive has no effect, and "\" is an
- * ordinary character. A folder keeps its last "/", and an extension its "."; both are added when they are
- * missing. Any argument but the path may be null. Each buffer holds the whole path and its terminator.
+ * ordinary character. The folder ends with "/", and the extension begins with ".": when a path is put
+ * together, both are added if they are missing. Any argument but the path may be null. Each buffer must have
+ * room for the whole path and its terminator.
  */
 KVL_EXPORT void KVL_splitpath(const char* path, char* drive, char* folder, char* name, char* extension);
 KVL_EXPORT void KVL_makepath(char* path, const char* drive, const char* folder, const char* name,
@@ -147,9 +149,9 @@ KVL_EXPORT char* KVL_GetCwd(char* buffer, int size);
 KVL_EXPORT int KVL_ASC_remove(const char* path); /* files only */
 
 /*
- * Make an empty file with a new name, in the temporary folder or in that of `path`, and write its name into
- * the buffer (260 characters). Return null when no file can be made. KVL_tmpnam(NULL) uses a buffer that
- * belongs to the thread.
+ * Make an empty file with a new name, and write its path into the buffer, which must have room for 260
+ * characters. KVL_ASC_tmpnam1 makes the file in the folder of `path`, the other functions in the temporary
+ * folder. Return null when no file can be made. KVL_tmpnam(NULL) uses a buffer that belongs to the thread.
  */
 KVL_EXPORT char16_t* KVL_tmpnam(char16_t* buffer);
 KVL_EXPORT char* KVL_ASC_tmpnam(char* buffer);
@@ -163,9 +165,9 @@ KVL_EXPORT uint16_t KVL_unicodetosjis(uint16_t codePoint);
 
 /*
  * Convert a text that ends with a zero between UCS-2 and WINDOWS31J; line ends become CR LF. The result gets
- * no terminator: fill the destination with zeros before. The destination must have room for twice the units
- * of the source plus one (for UCS-2: twice its bytes plus one). When the destination is shorter, the result
- * may end early. Returns 1 when all was converted.
+ * no terminator: fill the destination with zeros before. For a source of n units or bytes, the destination
+ * must have room for 2 * n + 2 bytes. More is never written, so a result in UCS-2 may end early when its line
+ * ends have become longer. Return 1 when all was converted, else 0.
  */
 KVL_EXPORT int KVL_ucs2sjisstr(char* destination, const char16_t* source);
 KVL_EXPORT int KVL_sjis2ucsstr(char16_t* destination, const char* source);

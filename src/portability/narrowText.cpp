@@ -51,7 +51,8 @@ std::string convert(const void* source, std::size_t length, const char* from, bo
         while ((status = cconvConvert(&context)) == CCONV_DEST_FULL) {
             collect();
         }
-        // A character that is cut counts as invalid, and is skipped: no more bytes will come.
+        // When the text ends inside a character, the bytes of this character are skipped, because no more
+        // bytes will come.
         const bool isStuck = context.sourceUsed == 0 || context.sourceLength == end - rest;
         rest += context.sourceUsed + (status == CCONV_SOURCE_CUT && isStuck ? 1 : 0);
     }

@@ -1,4 +1,5 @@
-// Numbers whose most significant byte comes first, in memory and in files; and log files.
+// Files that store numbers in a chosen byte order, numbers in memory whose most significant byte comes first,
+// and log files.
 #include <algorithm>
 #include <array>
 #include <cstdlib>

@@ -31,8 +31,8 @@ std::optional<std::uint32_t> parseNumber(std::string_view text, int base) {
     return result.ec == std::errc() ? std::optional(number) : std::nullopt;
 }
 
-// The form of the text, or nothing when its encoding isn't supported. The encoding must be declared in the
-// first line.
+// Returns the form of the text, or nothing for a text in UTF-8 or Shift_JIS, which aren't supported. When the
+// first line names no encoding, `byDefault` counts.
 std::optional<TableTextForm> findForm(std::string_view bytes, TableTextForm byDefault) {
     using namespace std::string_view_literals;
     const auto startsWith = [&](char first, char second) {
@@ -260,7 +260,8 @@ private:
         return std::make_unique<CodeSet>(charsetId(subset.textOf(name)), kind, static_cast<int>(*width));
     }
 
-    // The file also names a language and ranges for the set. They are only for people who read the file.
+    // The file also names a language and ranges for the set. Their values aren't used, but a file without a
+    // language is refused.
     std::unique_ptr<CodeSet> readTableSet(const RuleDocument& subset, CodeSetKind kind) const {
         const bool isBase = kind == CodeSetKind::base;
         const auto root = subset.element(isBase ? "subseta" : "subsetb", 0);

@@ -19,11 +19,11 @@ struct TableTextForm {
 // Returns the content of the file, or nothing when the file cannot be opened or read completely.
 std::optional<std::string> readTableFile(const std::string& path);
 
-// Decodes a text into one element for each character; a byte-order mark is a character, too. A last character
-// that is cut is left out.
+// Returns one code point for each character, and also for a byte-order mark. When the last character is cut,
+// its bytes are left out.
 std::u32string decodeTableText(std::string_view bytes, TableTextForm form);
 
-// The path of a file that a rule file names. The folder in the name stays as it is, the rest becomes lower
+// Returns the path of a file that a rule file names. The part of `name` behind the last slash becomes lower
 // case.
 std::string tablePath(const std::string& folder, std::string_view name);
 

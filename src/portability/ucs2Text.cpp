@@ -11,7 +11,8 @@ bool isWithin(std::uint32_t value, std::uint32_t first, std::uint32_t last) {
     return value >= first && value <= last;
 }
 
-// The codes of JIS X 0208. In a range, the second bytes without a character are included.
+// The Shift_JIS codes of the characters in JIS X 0208. The ranges also include some codes without a
+// character, such as 817F.
 constexpr struct {
     std::uint16_t first, last;
 } jisCodes[] = {
@@ -21,7 +22,7 @@ constexpr struct {
     {0x849F, 0x84BE}, {0x889F, 0x9872}, {0x989F, 0x9FFC}, {0xE040, 0xEAA4},
 };
 
-// Compares up to `count` units. When both strings end before that, they are equal.
+// Compares up to `count` units, but nothing behind the terminators. Returns -1, 0 or 1.
 int compare(const char16_t* left, const char16_t* right, std::size_t count) {
     for (std::size_t index = 0; index < count; ++index) {
         if (left[index] != right[index]) {

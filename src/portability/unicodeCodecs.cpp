@@ -92,7 +92,7 @@ int readUtf16(CconvContext& context, std::uint32_t& codePoint) {
 }
 
 // The bytes behind the first one aren't checked, and forms that are longer than needed are accepted. FE and
-// FF, which are a byte-order mark in the wrong place, are skipped.
+// FF, which never occur in UTF-8, are skipped.
 int readUtf8(CconvContext& context, std::uint32_t& codePoint) {
     ByteReader in(context);
     int lead = in.next();
@@ -195,8 +195,8 @@ void decodeFixedUnits(CconvContext& context, int markWidth, CodePointReader read
     }
 }
 
-// Enlarges the caller's buffer when it may be too small for the source and the mark. Such a buffer must come
-// from KVL_malloc.
+// Enlarges the caller's buffer by `length` bytes. The buffer must come from KVL_malloc. Returns false when
+// this is impossible.
 bool growDest(CconvContext& context, int length) {
     if (context.destCapacity > std::numeric_limits<std::int32_t>::max() - length) {
         return false;
@@ -211,8 +211,8 @@ bool growDest(CconvContext& context, int length) {
     return true;
 }
 
-// Call this after selectDestCode(): when there is no room for the mark, the character's code then already
-// waits to be written.
+// Writes a byte-order mark if the caller wants one. Call selectDestCode() before: when there is no room for
+// the mark, the next call of the encoder expects a chosen code.
 bool putByteOrderMark(CconvContext& context, int length, UnitWriter writer) {
     if (!context.dstAttr.writeBom) {
         return true;
@@ -315,8 +315,8 @@ bool writeUtf8(CconvContext& context, std::uint32_t code, int) {
     return true;
 }
 
-// Whether a character is written as itself, because readers that know only WINDOWS31J understand it. All
-// other characters are written as references.
+// Whether WINDOWS31J has the character, or the character is a substitute. Other characters are written as
+// references.
 bool inWindows31JRepertoire(const CconvContext& context, std::uint32_t code) {
     for (const std::uint32_t setId : {jisRomanSet, kanaSet, jisX0208Set, necExtensionSet, ibmExtensionSet}) {
         if (context.srcSetId == setId) {

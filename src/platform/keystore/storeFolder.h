@@ -14,14 +14,16 @@ std::string storeFolder(StoreKind kind);  // empty when the folder isn't known
 
 bool isReadableFolder(const std::string& folder);  // also true when it doesn't exist
 std::vector<Fingerprint> listCertificateFiles(const std::string& folder);
-// Null when there is no such file.
+// Returns null when there is no such file, and when the file doesn't hold the certificate with this
+// fingerprint.
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint);
-// The same certificate in DER; it is decoded only when that is needed. Empty when there is no such file.
+// Returns the certificate's DER. This takes less time than readCertificateFile(). Returns an empty text when
+// there is no such certificate.
 std::string readCertificateEncoding(const std::string& folder, const Fingerprint& fingerprint);
 bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 
-// Writes the key, if any, before the certificate: a certificate is there only when its key is there, too.
+// Writes the key first, if there is one. When the key can't be written, the certificate isn't written either.
 [[nodiscard]] bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PKEY* key);
 [[nodiscard]] bool removeFiles(const std::string& folder, const Fingerprint& fingerprint);
 

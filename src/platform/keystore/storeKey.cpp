@@ -1,4 +1,4 @@
-// Only these deprecated functions let a program define its own method for RSA keys.
+// A program can define its own method for RSA keys only with deprecated functions of libcrypto.
 #define OPENSSL_SUPPRESS_DEPRECATED
 
 #include "platform/keystore/storeKey.h"
@@ -9,8 +9,9 @@
 #include <algorithm>
 #include <memory>
 
-// libcrypto's default method does everything that needs only the public key. To sign and decrypt, the method
-// calls the store that the record in the RSA object's application data names.
+// The application data of each RSA object holds a StoredKey, which names the store and the certificate. To
+// sign or decrypt, our method calls this store. libcrypto's default method does everything that needs only
+// the public key.
 
 namespace quillmark {
 

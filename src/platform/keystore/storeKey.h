@@ -4,9 +4,9 @@
 
 namespace quillmark {
 
-// A libcrypto key for a certificate of the personal store. It holds only the public part, and signs and
-// decrypts through the store. All functions of libcrypto accept it as a private key, but it cannot be saved.
-// Null when the store cannot open the certificate's key.
+// Returns a libcrypto key for a certificate of the personal store. The key signs and decrypts through the
+// store, and only with PKCS#1 v1.5 padding. The key can't be saved, because it holds only the public part.
+// Returns null when the store can't open the certificate's private key.
 KeyOwner makeStoreKey(const X509& certificate);
 
 }  // namespace quillmark

@@ -44,7 +44,7 @@ bool read(const std::string& path, EncodedCertificates& certificates) {
     return file != nullptr;
 }
 
-// Calls `ask(RootsFile&)`; only one thread at a time does so.
+// Calls `ask(RootsFile&)` with the present content of the file. Other threads wait until the call is done.
 template <typename Ask>
 auto withRoots(Ask&& ask) {
     static std::mutex mutex;

@@ -18,7 +18,7 @@ std::string systemRootsFile();  // $SSL_CERT_FILE, else the file of the system
 // The certificates are read again only when the file has changed.
 std::shared_ptr<const CertificateMap> systemRoots();
 
-// The certificates with this subject; the others aren't decoded.
+// Returns the certificates with this subject. Only these certificates are decoded, which saves time.
 std::vector<X509Owner> systemRootsNamed(const X509_NAME& subject);
 
 }  // namespace quillmark
