@@ -14,8 +14,8 @@
  *         cconvTermConvert(&context);        -- may add a closing sequence
  *     }
  *
- * Upper and lower case don't matter in charset names, except for CutStr and cconvIsEndianAware. A text of 2
- * GiB or more must be converted in pieces.
+ * Upper and lower case don't matter in charset names, except for CutStr and cconvIsEndianAware.
+ * A text of 2 GiB or more must be converted in pieces.
  *
  * The charsets are UTF-8, UTF-16, ISO-10646-UCS-2, ISO-10646-UCS-4, ISO-646IRV (ASCII), ISO-8859-1,
  * Shift_JIS, WINDOWS31J, EUC-JP, EUC-JP-FIX, ISO-2022-JP, ChineseGBK, ChineseBIG5 and KoreanKSC (EUC-KR);
@@ -41,7 +41,7 @@ enum CconvStatus {
     CCONV_SOURCE_INVALID = 13, /* bytes at or before sourceUsed are no character (only without skipInvalid) */
     CCONV_READY = 21,          /* inside cconvConvert: ready for the next character */
     CCONV_DEST_FULL = 22,      /* make room and call again: the waiting character is written first */
-    CCONV_UNMAPPABLE = 23,     /* no counterpart and no substitute; the next call skips the character */
+    CCONV_UNMAPPABLE = 23,     /* the destination lacks the character; the next call skips the character */
     CCONV_TERMINATING = 31     /* inside cconvTermConvert */
 };
 

@@ -2,9 +2,8 @@
 
 #include <string_view>
 
-// How well a sample fits each encoding: the number of good units in 10,000. The score is 0 when the sample
-// has a byte or unit that can't occur in the encoding. For UTF-16, the score is also 0 when the sample has no
-// visible ASCII character.
+// How well a sample fits each encoding: the number of good units in 10,000. The score 0 means that the sample
+// can't be in this encoding. UTF-16 also gets this score when the sample has no visible ASCII character.
 
 namespace quillmark {
 

@@ -57,8 +57,8 @@ KVL_EXPORT void KVL_PutDW_x(void* bytes, uint32_t value);
 
 /*
  * A file that stores words (2 bytes) and double words (4 bytes) in a chosen byte order. Functions that read
- * such a number always put its least significant byte first into the buffer. Closing the file also releases
- * the handle.
+ * such a number write it into the buffer with the least significant byte first. Closing the file also
+ * releases the handle.
  */
 typedef struct KvlOrderedFile {
     FILE* file;

@@ -31,8 +31,8 @@ std::optional<std::uint32_t> parseNumber(std::string_view text, int base) {
     return result.ec == std::errc() ? std::optional(number) : std::nullopt;
 }
 
-// Returns the form of the text, or nothing for a text in UTF-8 or Shift_JIS, which aren't supported. When the
-// first line names no encoding, `byDefault` counts.
+// Returns the form of the text, which the byte-order mark and the first line tell. When they don't tell the
+// form, returns `byDefault`. Returns nothing for a text in UTF-8 or Shift_JIS, which aren't supported.
 std::optional<TableTextForm> findForm(std::string_view bytes, TableTextForm byDefault) {
     using namespace std::string_view_literals;
     const auto startsWith = [&](char first, char second) {

@@ -22,7 +22,7 @@ constexpr struct {
     {0x849F, 0x84BE}, {0x889F, 0x9872}, {0x989F, 0x9FFC}, {0xE040, 0xEAA4},
 };
 
-// Compares up to `count` units, but nothing behind the terminators. Returns -1, 0 or 1.
+// Compares up to `count` units, and stops at the end of a string. Returns -1, 0 or 1.
 int compare(const char16_t* left, const char16_t* right, std::size_t count) {
     for (std::size_t index = 0; index < count; ++index) {
         if (left[index] != right[index]) {

@@ -211,8 +211,8 @@ bool growDest(CconvContext& context, int length) {
     return true;
 }
 
-// Writes a byte-order mark if the caller wants one. Call selectDestCode() before: when there is no room for
-// the mark, the next call of the encoder expects a chosen code.
+// Writes a byte-order mark if the caller wants one. Call selectDestCode() first: when there is no room for
+// the mark, the encoder is called again, and then uses the code that was chosen in the first call.
 bool putByteOrderMark(CconvContext& context, int length, UnitWriter writer) {
     if (!context.dstAttr.writeBom) {
         return true;

@@ -104,8 +104,8 @@ public:
     // its right. Returns the first entry for which the function is true, or -1.
     std::int32_t find(std::int32_t child, const std::function<bool(std::size_t id)>& isWanted) const;
 
-    // The sector that follows another one. At the end of a chain and for a wrong number, the result is
-    // `endOfChain` or another value above `lastSector`.
+    // Returns the sector that follows in the chain. At the end of a chain and for a wrong number, the result
+    // is `endOfChain` or another value above `lastSector`.
     std::uint32_t next(std::uint32_t sector, bool isMini) const;
     SectorChain chain(std::uint32_t start, bool isMini) const;
 

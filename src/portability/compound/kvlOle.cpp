@@ -33,7 +33,7 @@ struct OpenFile {
 
     FileSource source;
     std::unique_ptr<CompoundFile> file;
-    std::vector<std::string> names;  // one for each slot; empty for unused ones
+    std::vector<std::string> names;  // the names of the entries; empty for an unused entry
 };
 
 // The name in Shift_JIS. Characters that Shift_JIS lacks, such as the control character before
@@ -167,7 +167,7 @@ int64_t KVL_2OLEseekStream(Kvl2OleStream* stream, int64_t offset, int16_t origin
         return -1;
     }
     const std::int64_t start = origin == 0 ? 0 : origin == 1 ? stream->position : size;
-    // `start` and `size` can't be so large that the subtractions overflow.
+    // `start` is never negative and never above `size`, so the subtractions can't overflow.
     const std::int64_t target = std::clamp(offset, -start, size - start) + start;
     if (target < size && !stream->stream.locate(target)) {
         return -1;

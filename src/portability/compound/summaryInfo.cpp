@@ -64,7 +64,7 @@ struct Place {
     const FormatId& format;
     std::uint32_t id;
     unsigned families;
-    int typesetLimit = 0;  // in bytes
+    int typesetLimit = 0;  // the longest text of a typeset document, in bytes; 0: the usual limit
 };
 
 constexpr Place places[] = {

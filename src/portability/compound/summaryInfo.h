@@ -34,7 +34,7 @@ enum SummaryInfoKind {
 typedef struct SummaryInfoDoc {
     uint16_t kind; /* a SummaryInfoKind */
     uint16_t reserved;
-    uint16_t codePage; /* for a document that names none itself; 0: the language decides */
+    uint16_t codePage; /* for a document that names no code page; 0: the language decides */
 } SummaryInfoDoc;
 
 /* The place in the result where each text begins. A text ends with a zero character before the next place. */

@@ -61,7 +61,8 @@ public:
     // stops, the next bytes get a closer look before it is called again.
     template <typename Take>
     void takePlain(Take take) {
-        // The quick functions don't look for line ends: they are only called when the first one was found.
+        // The quick functions don't look for line ends, so they are only called after the first line end was
+        // found.
         if (isPlain_ && at_ >= closeUntil_ && (tally_.seen & (DTCT_CR | DTCT_LF | DTCT_CRLF)) != 0) {
             const PlainText plain = take(bytes_.subspan(at_));
             good += plain.characters;
@@ -78,7 +79,8 @@ public:
     }
     void saw(std::uint32_t kind) { tally_.seen |= kind; }
 
-    // Counts a line end of single bytes, whose first byte was just read.
+    // Counts a line end of single bytes, whose first byte was just read. `keepsCr` says that finishCr() will
+    // be called for the next block.
     void takeLineEnd(int byte, bool keepsCr) {
         ++good;
         if (byte == 0x0A) {
@@ -100,7 +102,8 @@ public:
     }
 
     // Call this when the end of the block cuts a character, which begins `count` bytes before the present
-    // place.
+    // place. The character is kept for the next block. When there is no next block, no character of this
+    // block counts as good.
     void cutOff(std::size_t count) {
         if (isLast_) {
             good = 0;

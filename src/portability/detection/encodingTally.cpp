@@ -1,4 +1,5 @@
-// Scores ASCII, UTF-8, and the encodings that mix single bytes and pairs. unitScorers.cpp scores the others.
+// Scores ASCII, UTF-8, and the encodings that mix single bytes and pairs. unitScorers.cpp scores the other
+// encodings.
 #include "portability/detection/encodingTally.h"
 
 #include <bitset>
@@ -192,9 +193,9 @@ void scoreShiftJis(BlockScan& scan) {
 
 void scoreGbk(BlockScan& scan) {
     scorePairs(scan, gbkSet(), isNotAscii, [](Bytes lead, Bytes trail) {
-        // Behind the lead bytes in the last two lines, only few trail bytes are good. The trail bytes in
-        // these lines are always good, and are frequent when UTF-8 is read as GBK. So these pairs need no
-        // closer look.
+        // Not all trail bytes are good behind the lead bytes in the last two lines. But the trail bytes that
+        // these lines name are always good, and are frequent when UTF-8 is read as GBK. So these pairs need
+        // no closer look.
         return within(lead, 0xFF, 0x80) | within(trail, 0xFF, 0x3F) |
                ((within(lead, 0xAA, 0xAF) | within(lead, 0xF8, 0xFE)) & ~within(trail, 0x40, 0xA0)) |
                ((within(lead, 0xA1, 0xA9) | within(lead, 0xD7, 0xD7)) & ~within(trail, 0xE5, 0xE9));
@@ -222,7 +223,8 @@ void scoreUtf8(BlockScan& scan) {
             if (isWithin(*place, 0x20, 0x7E)) {
                 return 1;
             }
-            // Most characters of three bytes are good without a closer look; the others are checked below.
+            // Three bytes that begin with E3 to EF always count as a good character. Other characters are
+            // checked below.
             return isWithin(*place, 0xE3, 0xEF) && left > 2 ? 3 : 0;
         });
         if (!scan.hasMore()) {

@@ -32,9 +32,9 @@ struct EncodingTally {
     // A character that the end of the block cuts. It is judged again in front of the next block.
     std::array<std::uint8_t, TextBlock::room> kept{};
     std::size_t keptCount = 0;
-    bool endedInCr = false;  // this CR is already counted, but an LF may follow
+    bool endedInCr = false;  // the CR is already counted, but an LF may follow
 
-    // How many of the characters are good, from 0 to 100.
+    // Returns how many per cent of the characters are good.
     int score() const { return good == 0 ? 0 : static_cast<int>(100 * good / (good + bad)); }
 };
 

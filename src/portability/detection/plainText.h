@@ -42,8 +42,8 @@ inline Bytes within(Bytes bytes, std::uint8_t first, std::uint8_t last) {
     return Bytes(bytes - first <= Bytes{} + static_cast<std::uint8_t>(last - first));
 }
 
-// A mask of 64 bytes, with a bit for each byte for which `find` sets the highest bit. `find` gets 16 bytes,
-// and the 16 bytes that begin one place later.
+// Calls `find` for 64 bytes. Returns a mask of the bytes for which `find` sets the highest bit. Each call
+// gets 16 bytes, and the 16 bytes that begin one place later.
 template <typename Find>
 std::uint64_t findBytes(const std::uint8_t* place, Find find) {
     const auto part = [&](std::size_t at) {
@@ -66,15 +66,15 @@ struct PlainText {
     std::int64_t characters = 0;
 };
 
-// Takes text in an encoding with ASCII and pairs whose lead bytes aren't ASCII. `mayLead` finds bytes that
-// begin a pair unless they are the trail of another one. `isDoubtful` finds the pairs that `isGood` has to
-// look up.
+// Takes text in an encoding with ASCII and pairs. The first byte of a pair is never ASCII. `mayLead` finds
+// the bytes that begin a pair, unless they are the second byte of another pair. `isDoubtful` finds the pairs
+// that may be bad: `isGood` is called for these pairs.
 template <typename MayLead, typename IsDoubtful, typename IsGood>
 [[gnu::flatten]] PlainText takePlainPairs(std::span<const std::uint8_t> bytes, MayLead mayLead,
                                           IsDoubtful isDoubtful, IsGood isGood) {
     constexpr std::uint64_t even = 0x5555'5555'5555'5555;
     PlainText plain;
-    std::uint64_t carried = 0;  // 1 when a character began with the byte before
+    std::uint64_t carried = 0;  // 1 when the byte before is the first of a pair
     while (bytes.size() - plain.length > 64) {
         const std::uint8_t* const place = bytes.data() + plain.length;
         // In a run of bytes that may be leads, the first one is a lead; behind it, leads and trails
@@ -110,7 +110,7 @@ template <typename MayLead, typename IsDoubtful, typename IsGood>
             return findBytes(place, [&](Bytes found, Bytes) { return within(found, first, last); });
         };
         const std::uint64_t trails = find(0x80, 0xBF);
-        const std::uint64_t three = find(0xE3, 0xEF);  // E0 and E2 have exceptions
+        const std::uint64_t three = find(0xE3, 0xEF);  // E0 to E2 need a closer look
         const std::uint64_t leads = find(0xC2, 0xDF) | three;
         const std::uint64_t notAscii = findBytes(place, [](Bytes found, Bytes) { return found; });
         if ((leads | trails) != notAscii || trails != (leads << 1 | three << 2 | carried)) {

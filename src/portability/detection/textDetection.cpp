@@ -1,6 +1,6 @@
 // How the encoding is found: the text is read in blocks. A byte-order mark decides, if the first block fits
-// it. Otherwise each encoding gets a score for the block. Only the encodings with the best score see the next
-// block, until one is left.
+// the encoding of the mark. Otherwise each encoding gets a score for the block. Only the encodings with the
+// best score are tried with the next block, until one encoding is left.
 #include "portability/detection/textDetection.h"
 
 #include <algorithm>
@@ -29,7 +29,7 @@ struct Mark {
     std::uint32_t bits;
 };
 
-// The marks are looked for in this order, each behind the one that was accepted before it.
+// The marks are looked for in this order. When a mark was accepted, the next mark is looked for behind it.
 constexpr Mark marks[] = {
     {{"\0\0\xFE\xFF", 4}, TextEncoding::ucs4Big, DTCT_UCS4 | DTCT_BIG_ENDIAN},
     {{"\xFF\xFE\0\0", 4}, TextEncoding::ucs4Little, DTCT_UCS4},
@@ -78,7 +78,7 @@ constexpr Candidate candidates[] = {
 
 class Detection {
 public:
-    // findMark() and scoreRound() return the final result, or nothing when more blocks are needed.
+    // findMark() and scoreRound() return the final result, or nothing when they can't decide yet.
     std::optional<std::uint32_t> findMark(const TextBlock& block);
     std::optional<std::uint32_t> scoreRound(const TextBlock& block);
     // The result for all encodings that share the best score at the moment.

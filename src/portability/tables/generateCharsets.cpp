@@ -8,8 +8,8 @@
 // 4. The JIS X 0208 pairs are written once more as Shift_JIS codes, for the header.
 //
 // The reader of these files searches for texts instead of parsing XML. So the declaration stands in the first
-// line, numbers are bare hexadecimal digits, "--" occurs nowhere, no entity name is the tail of another, and
-// elements stand in a fixed order.
+// line, the numbers in tables are hexadecimal digits without a prefix, "--" occurs nowhere, no entity name
+// ends with another entity name, and elements stand in a fixed order.
 
 #include <unicode/ucnv.h>
 #include <unicode/ucnv_err.h>
@@ -43,7 +43,7 @@ struct CodeSet {
     int width;
     std::string language;
     Table table;            // empty when every code is its own code point
-    std::string tableName;  // the file of another set's table, when this set uses that one
+    std::string tableName;  // the set whose table this set uses; empty when it is the set's own table
 };
 
 struct Charset {
@@ -197,7 +197,7 @@ std::vector<CodeSet> makeCodeSets(const Table& shiftJis) {
     for (std::uint32_t code = 0xA1; code <= 0xDF; ++code) {
         kana.push_back({code, code - 0xA1 + 0xFF61});
     }
-    // Signs that other tables map to these codes; they are only for encoding.
+    // Characters that some other programs use for these codes. They are only for encoding.
     Table jis = {{0x2141, 0x301C}, {0x2142, 0x2016}, {0x215D, 0x2212}, {0x2171, 0xA2},
                  {0x2172, 0xA3},   {0x224C, 0xAC},   {0x213D, 0x2014}};
     append(jis, jisX0208(shiftJis));
@@ -212,7 +212,7 @@ std::vector<CodeSet> makeCodeSets(const Table& shiftJis) {
         }
     }
 
-    // The engine accepts a set as a destination only when it has a code for the geta mark.
+    // Without a code for the geta mark U+3013, cconvInitConvert() would find no wide substitute.
     Table latin = {{0x3F, 0x3013}};
     Table asciiText = latin;
     append(latin, identity(0x01, 0xFF, isShiftCode));

@@ -26,11 +26,11 @@ class WynModuleImpl;
 //         report(module.getErrorMessage());
 //     }
 //
-// Documents are streams that can be sought. After a failure, discard what the output has received. `password`
-// (a narrow text) and `key` open a protected input; both may be null. `key` names a certificate of the user's
-// store by its fingerprint. QMPlexaCP::QmWindowsStore::importP12File() puts a certificate there. Versions are
-// the numbers of the signatures; the oldest has version 1. Field numbers also begin with 1, in the order of
-// the form. No operation throws. One module serves one thread.
+// Documents are streams that support seeking. After a failure, discard what the output has received.
+// `password` (a narrow text) and `key` open a protected input; both may be null. `key` names a certificate of
+// the user's store by its fingerprint. QMPlexaCP::QmWindowsStore::importP12File() puts a certificate there.
+// Versions are the numbers of the signatures; the oldest has version 1. Field numbers also begin with 1, in
+// the order of the form. No operation throws. Don't use one module in several threads at the same time.
 class SIGNMODULE_EXPORT WynModule {
 public:
     WynModule();
@@ -39,12 +39,12 @@ public:
     ~WynModule();
 
     WynWString getVersion() const;
-    // Why the last operation failed, in the user's language; empty after a success. What exactly stood in the
-    // way, such as certificates that can't be read, is in WynModuleImpl::getErrorReason().
+    // Why the last operation failed, in the user's language; empty after a success.
+    // WynModuleImpl::getErrorReason() tells more, such as which file can't be read.
     WynWString getErrorMessage() const;
 
-    // --- settings. A file that is missing or damaged leaves one default setting of each kind. WynModuleImpl
-    // changes the settings, and its save() writes the file.
+    // --- settings. When the file is missing or damaged, there is one default setting of each kind. Use
+    // WynModuleImpl to change the settings; its save() writes the file.
 
     WynErrCode load();
     WynErrCode loadSetting(const WynWString& path);
@@ -71,8 +71,9 @@ public:
     // A signature that is made elsewhere takes three steps: makeDigSig() writes the document with room for
     // it, getTarget() gives what is to be signed, makeEmbed() puts the finished signature in.
     //
-    // The signing time is YYYYMMDDHHMMSSZ, or the present time when it is null or empty. Without
-    // `createField` the field `fieldName` is used if it exists and isn't signed.
+    // The signing time is YYYYMMDDHHMMSSZ, or the present time when it is null or empty. When `createField`
+    // is false, the field `fieldName` is used if it exists and isn't signed. Otherwise the field that
+    // `signInfo` describes is made.
     //
     // getTarget() gives the digest for data types 1 and 3, otherwise the bytes to be signed. A version below
     // 0 is the newest signature. Signatures of data type 1 need SHA-1: with SHA-512 this module calls them
@@ -103,17 +104,18 @@ public:
     // signature, not the newest.
     WynErrCode clearDigSig(std::istream& input, std::ostream& output, int version, const char* password,
                            const WynCertInfo* key) const;
-    // Writes the document as it was when the signature of this version was made. Here, too, a version below 1
-    // means the oldest signature.
+    // Writes the document as it was when the signature of this version was made. Fails when this signature is
+    // invalid. Here, too, a version below 1 means the oldest signature.
     WynErrCode getDocVersionPdf(std::istream& input, std::ostream& output, int version, const char* password,
                                 const WynCertInfo* key) const;
 
-    // --- inspect. Functions that find out a number return it in place of WYN_SUCCESS.
+    // --- inspect. Functions that find out a number return it in place of WYN_SUCCESS. A version below 1
+    // means the oldest signature.
 
     WynErrCode getFieldNames(std::istream& input, WynNamesSet& names, const char* password,
                              const WynCertInfo* key) const;
-    // Returns 0 for a field that isn't signed, 1 for a signed one, 2 if the document was changed later or the
-    // signature is invalid. `profile`, unless null, gets a report with one item per line.
+    // Returns 0 for a field that isn't signed, 1 for a signed field, and 2 if the document was changed later
+    // or the signature is invalid. `profile`, unless null, gets a report with one item per line.
     WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                 const char* password, const WynCertInfo* key) const;
     // The first function returns the number of signatures. The second one returns the version of the
@@ -138,9 +140,10 @@ public:
     WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names,
                                  WynCertAltNames& altNames) const;
 
-    // --- verify. Flags are WynVerifyFlags.
+    // --- verify. Flags are WynVerifyFlags. A version below 1 means the oldest signature.
 
-    // Reports on all signatures, and opens the document only once. listSignatures() gives no verdicts.
+    // Both functions report on all signatures, and open the document only once. listSignatures() doesn't
+    // verify the signatures.
     DocumentReport examine(std::istream& input, unsigned int flags, const char* password,
                            const WynCertInfo* key) const;
     DocumentReport listSignatures(std::istream& input, const char* password, const WynCertInfo* key) const;
