@@ -73,7 +73,8 @@ bool selectDestCode(CconvContext& context);
 using UnitWriter = bool (*)(CconvContext& context, std::uint32_t code, int width);
 bool writeCodeUnit(CconvContext& context, std::uint32_t code, int width);
 
-// Writes the chosen code, which can be a line end or several codes: all of it, or nothing.
+// Writes the chosen code, which can stand for a line end or for several codes. Returns false and writes
+// nothing when not everything can be written.
 bool putDestCode(CconvContext& context, UnitWriter writer = writeCodeUnit);
 
 // Takes the next `count` bytes of the destination. Returns their place. When fewer bytes are left, returns

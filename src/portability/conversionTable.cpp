@@ -27,8 +27,8 @@ std::string cachePath(const std::string& sourcePath) {
     return sourcePath.substr(0, hasExtension ? dot : std::string::npos) + ".cmp";
 }
 
-// Takes the next run of hexadecimal digits. All other characters are skipped, and markup is skipped as a
-// whole.
+// Reads the next hexadecimal number. Skips all other characters before the number, and everything from "<" to
+// ">".
 std::optional<std::uint32_t> nextNumber(std::u32string_view& text) {
     while (!text.empty() && hexDigitValue(text.front()) < 0) {
         const std::size_t end = text.front() == U'<' ? text.find(U'>') : 0;

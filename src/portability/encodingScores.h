@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-// How well a sample fits each encoding: the number of good units in 10,000. The score 0 means that the sample
-// can't be in this encoding. UTF-16 also gets this score when the sample has no visible ASCII character.
+// How well a sample fits each encoding, from 0 (no unit is good) to 10,000 (all units are good). A sample
+// that can't be in the encoding gets 0. For UTF-16, a sample without visible ASCII characters gets 0, too.
 
 namespace quillmark {
 

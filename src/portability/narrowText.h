@@ -9,7 +9,8 @@ namespace quillmark {
 
 // Convert the narrow texts of the product's interfaces, in the encoding that narrowEncoding() names at the
 // moment of the call. A text ends at its first zero. Characters that the encoding lacks are replaced by a
-// substitute. Never use these functions for file paths.
+// substitute. Encodings other than UTF-8 need the charset tables: without the tables, the result is empty.
+// Never use these functions for file paths.
 KVL_EXPORT std::string utf16ToNarrow(std::u16string_view text);
 KVL_EXPORT std::u16string narrowToUtf16(std::string_view text);
 

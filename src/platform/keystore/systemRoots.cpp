@@ -44,7 +44,8 @@ bool read(const std::string& path, EncodedCertificates& certificates) {
     return file != nullptr;
 }
 
-// Calls `ask(RootsFile&)` with the present content of the file. Other threads wait until the call is done.
+// Calls `ask(RootsFile&)` with the certificates that the file has now. Other threads wait until the call is
+// done.
 template <typename Ask>
 auto withRoots(Ask&& ask) {
     static std::mutex mutex;

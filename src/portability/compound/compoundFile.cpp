@@ -41,7 +41,7 @@ std::size_t MemorySource::read(std::int64_t offset, std::span<std::uint8_t> byte
     }
     const auto found = bytes_.subspan(static_cast<std::size_t>(offset));
     const std::size_t length = std::min(found.size(), bytes.size());
-    std::copy_n(found.data(), length, bytes.data());  // a copy between spans would go byte by byte
+    std::copy_n(found.data(), length, bytes.data());  // quicker than a copy between spans
     return length;
 }
 
@@ -287,7 +287,7 @@ std::size_t CompoundStream::read(std::int64_t position, std::span<std::uint8_t> 
         if (!offset) {
             break;
         }
-        // Units that follow each other in the file are read together.
+        // Sectors that follow each other in the file are read together.
         std::int64_t length = unit - from % unit;
         while (done + length < wanted && locate(from + length) == *offset + length) {
             length += unit;

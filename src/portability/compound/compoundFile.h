@@ -86,8 +86,8 @@ struct SectorChain {
 
 class CompoundStream;
 
-// Reads the tables of a compound file once. Streams read their bytes from the source when they are needed.
-// Whatever the file says, no table becomes larger than the file.
+// Reads the tables of a compound file once. The bytes of a stream are read from the source only when somebody
+// asks for them. Whatever the file says, no table becomes larger than the file.
 class KVL_EXPORT CompoundFile {
 public:
     enum class ByteOrder { littleEndian, asHeaderSays };

@@ -54,7 +54,7 @@ std::string toShiftJis(const CompoundEntry& entry) {
 }  // namespace
 
 struct Kvl2OleFile {
-    std::unique_ptr<OpenFile> owned;  // set for the handle of the file itself
+    std::unique_ptr<OpenFile> owned;  // null in the handle of a storage
     OpenFile* open = nullptr;
     std::size_t entry = 0;
     Kvl2OleFile* parent = nullptr;

@@ -29,7 +29,7 @@ struct EncodingTally {
     std::int64_t bad = 0;
     std::uint32_t seen = 0;  // line ends and separators, by their DTCT_ bits
 
-    // A character that the end of the block cuts. It is judged again in front of the next block.
+    // A character that the end of the block cuts. It is put in front of the next block.
     std::array<std::uint8_t, TextBlock::room> kept{};
     std::size_t keptCount = 0;
     bool endedInCr = false;  // the CR is already counted, but an LF may follow
