@@ -21,16 +21,17 @@ struct ModuleSettings;
 // The module's revision, times 100.
 inline constexpr int WYN_REVISION = 100;
 
-// The object behind a WynModule: the settings, the last message, and one member for each operation. Front
-// ends that edit the settings use it directly; they must be built with this library's compiler. WynModule
-// tells what the operations on documents do.
+// The implementation of WynModule: the settings, the last message, and a function for each operation.
+// Programs that edit the settings use this class directly. They must be built with the same compiler as this
+// library. WynModule.h tells what the operations on documents do.
 //
-// No operation lets an exception out; each returns its result and keeps the result's text, which is empty
-// after a success.
+// No operation throws. Each operation returns its result and keeps the result's text for getErrorMessage().
+// After a success this text is empty, but verdicts always have a text, such as "Valid."
 class SIGNMODULE_EXPORT WynModuleImpl {
 public:
     WynModuleImpl();
-    // The directory servers and the path of the settings file aren't copied.
+    // Copying leaves out the directory servers, the path of the settings file, and the certificate from
+    // expectSigner().
     WynModuleImpl(const WynModuleImpl& other);
     WynModuleImpl& operator=(const WynModuleImpl& other);
     ~WynModuleImpl();
@@ -46,19 +47,21 @@ public:
     std::u16string getErrorMessage() const { return errorMessage_; }
     // Why exactly the last operation failed, as an English sentence; mostly empty.
     std::string getErrorReason() const { return errorReason_; }
-    // What the user should know about the document that the last operation signed, such as texts that it
-    // can't show. English sentences; mostly empty.
+    // What the user should know about the document that the last operation signed, such as characters that a
+    // page can't show. English sentences; mostly empty.
     std::string getWarning() const { return warning_; }
     // What was ignored in the settings file, as an English sentence; mostly empty.
     std::string getSettingsWarning() const { return settingsWarning_; }
-    // After this call makeEmbed() accepts only signatures by the owner of this X.509 certificate.
+    // After this call makeEmbed() accepts only signatures that were made with the certificate in
+    // `signer.x509Data`. When x509Data is empty, makeEmbed() accepts every signer.
     void expectSigner(const WynCertDefine& signer) { expectedSigner_ = signer; }
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Each of these functions keeps the text for the result, and returns the result.
     WynErrCode setErrorMessage(WynErrCode code);
     WynVerifyResult setErrorMessage(WynVerifyResult result);
     WynCertResult setErrorMessage(WynCertResult result);
-    // Turns the last operation into a failure, when its output later proves to be incomplete.
+    // Call this function when the output of the last operation proves to be incomplete. The operation then
+    // counts as failed. Returns the code of this failure.
     WynErrCode outputFailed() {
         errorReason_ = "The output can't be written.";
         return setErrorMessage(whenOutputFails_);
@@ -67,15 +70,15 @@ public:
     // --- settings: from the file and back. Paths are UTF-8, null for the user's own file.
 
     WynErrCode load() { return loadSetting(nullptr); }
-    // Afterwards there is a setting of each kind, also when loading fails. save() then writes to the file
-    // `path` if that was loaded, otherwise to the user's own file.
+    // After this call there is at least one setting of each kind, even when loading failed. save() writes to
+    // the file `path` when this file was loaded, and otherwise to the user's own file.
     WynErrCode loadSetting(const char* path);
-    // Writes all settings, also incomplete ones. Returns the error of the last incomplete setting, if there
-    // is one.
+    // Writes all settings, even incomplete ones. Returns WYN_ERROR_SAVE_SETTINGS when nothing was written.
+    // Otherwise returns the error of the last incomplete setting, if there is one.
     WynErrCode save();
     WynErrCode saveCheck();  // returns the error of the first incomplete setting
-    // The gaps in the settings that the user should be asked about before saving. saveCheck() also reports
-    // gaps in settings that nobody uses.
+    // Returns the errors of settings that the user probably forgot to complete. Ask the user about them
+    // before saving. saveCheck() also reports settings that may be incomplete on purpose.
     std::vector<WynErrCode> findForgotten() const;
     // Paths of the settings files and of the keys, certificates and pictures that settings name, in UTF-8. No
     // output may be written to these files.
@@ -89,7 +92,7 @@ public:
     WynWString getSignSelectName() const;
     WynWString getCertSelectName() const;
     WynWString getOutputSelectName() const;
-    // A success doesn't change the last message.
+    // When one of these three functions succeeds, the last message stays as it was.
     WynErrCode setSignSelectName(const char16_t* name);
     WynErrCode setCertSelectName(const char16_t* name);
     WynErrCode setOutputSelectName(const char16_t* name);
@@ -99,7 +102,8 @@ public:
     WynErrCode setSignInfo(const WynWString& name, const WynSignInfo& info);
     WynErrCode setCertInfo(const WynWString& name, const WynCertInfo& info);
     WynErrCode setOutputInfo(const WynWString& name, const WynOutputInfo& info);
-    // The last setting of a kind can't be deleted. The selected name doesn't change.
+    // The last setting of a kind can't be deleted. The selected name stays the same, even when its setting is
+    // deleted.
     WynErrCode delSignInfo(const WynWString& name);
     WynErrCode delCertInfo(const WynWString& name);
     WynErrCode delOutputInfo(const WynWString& name);

@@ -8,8 +8,7 @@
 #include "signmodule/settings/moduleSettings.h"
 #include "signmodule/settings/settingsFile.h"
 
-// The operations on documents: each hands its arguments, and what it needs of the module's state, to its
-// worker.
+// The operations on documents. Functions in inspect/ and pipeline/ do the work.
 
 namespace PdfDigSigSub {
 
@@ -19,7 +18,7 @@ const char* orNull(const std::string& text) {
     return text.empty() ? nullptr : text.c_str();
 }
 
-// Whether the output's password for users is the password that is stored in the setting of the same name.
+// Whether `output` has the user's password that is stored in the setting of the same name.
 bool isPasswordStored(const WynOutputInfo& output, const NamedSettings<WynOutputInfo>& settings) {
     WynOutputInfo stored;
     return settings.get(output.name, stored) == WYN_SUCCESS &&

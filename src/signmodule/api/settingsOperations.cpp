@@ -51,7 +51,7 @@ private:
 };
 
 // A lock on a folder, so that only one program at a time saves settings there. The other programs wait for
-// the lock, but no longer than a second.
+// the lock. After a second they save without the lock.
 class FolderLock {
 public:
     explicit FolderLock(const std::filesystem::path& folder)

@@ -11,8 +11,10 @@ namespace PdfDigSigSub {
 // The client first sends the user's certificate, and gets the bytes to sign (see WynModule::getTarget()). The
 // client then sends the signature, and gets the page to show next.
 //
-// A request is <QmWynClientRequest time= type= sid=> with a child <cert> or <data>, a reply
-// <QmWynClientReply time= result=> with a child <hash>. Bytes are upper-case hexadecimal, times
+// A request is an element <QmWynClientRequest time= type= sid=>. It has the certificate in a child <cert>,
+// the signature in a child <data>, or a message in the attribute `mesg`. A reply is an element
+// <QmWynClientReply time= result=>. It has the bytes to sign in a child <hash>, or the address of the next
+// page in the attribute `redirect`. Bytes are written as upper-case hexadecimal digits, and times as
 // YYYYMMDDHHMMSSZ.
 class SIGNMODULE_EXPORT WynClientXml {
 public:
@@ -21,8 +23,9 @@ public:
     void operator=(const WynClientXml& other);
     void operator=(const WynClientXml* other);
 
-    // Returns 0 when the payload is a certificate, 1 for signature data (both DER), 2 for a narrow message.
-    // Returns a WynErrCode on failure. A request without a time leaves `dateTime` as it was.
+    // Writes the certificate, signature or message of the request to `payload`. Returns 0 for a certificate,
+    // 1 for a signature, and 2 for a message, which is in the narrow encoding. Returns a WynErrCode, which is
+    // negative, on failure. A request without a time leaves `dateTime` as it was.
     int parseRequest(const WynWString& request, WynWString& sessionId, WynWString& dateTime,
                      std::ostream& payload);
     // The session and time of the last request, even if its payload was wrong.

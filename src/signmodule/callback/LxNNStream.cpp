@@ -56,7 +56,8 @@ LxNNStreamBuf::int_type LxNNStreamBuf::overflow(int_type character) {
     if (!traits_type::eq_int_type(character, traits_type::eof())) {
         const int used = pending();
         block_[static_cast<std::size_t>(used)] = traits_type::to_char_type(character);
-        // The put area must never end before its position: the base class trusts the difference.
+        // The put area must not end before the write position. Otherwise the base class would compute a
+        // negative size for the free part.
         setp(block_.get(), block_.get() + std::max(writeSize, used + 1));
         pbump(used + 1);
     }

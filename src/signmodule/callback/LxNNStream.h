@@ -36,8 +36,8 @@ private:
 };
 
 // A standard stream over a caller's LxNNStreamIO, for either reading or writing. The caller gets output in
-// blocks of 8202 bytes; flushing the stream doesn't send a smaller block. finish() hands over the rest.
-// Without finish(), the destructor does so, but it can't report a failure.
+// blocks of 8202 bytes; flushing the stream doesn't send a smaller block. finish() sends the rest. Without
+// finish(), the destructor sends the rest, but it can't report a failure.
 class SIGNMODULE_EXPORT LxNNStream : public std::iostream {
 public:
     explicit LxNNStream(LxNNStreamIO* callback);

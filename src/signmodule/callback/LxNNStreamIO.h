@@ -8,9 +8,8 @@ class LxNNStreamIO {
 public:
     virtual bool isReadable() = 0;
     virtual bool isWritable() = 0;
-    // Reads up to `size` bytes and returns their number; 0 or less means the end. When data is missing, throw
-    // an exception or return more than `size`: the operation then fails, and the caller of the operation
-    // doesn't get the exception.
+    // Reads up to `size` bytes and returns their number; 0 or less means the end. When reading fails, throw
+    // an exception or return more than `size`. The operation then fails, but doesn't pass the exception on.
     virtual int read(char* buffer, int size) = 0;
     // Writes all `size` bytes and returns `size`; anything else is a failure.
     virtual int write(const char* data, int size) = 0;

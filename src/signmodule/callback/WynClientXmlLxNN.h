@@ -5,8 +5,9 @@
 
 namespace PdfDigSigSub {
 
-// WynClientXml for callbacks and plain bytes. Messages travel as UTF-8. The functions with a parameter
-// `reply` write the reply there and return it; when writing fails, they return an error reply.
+// WynClientXml for callbacks and plain bytes. In both forms, requests and replies are UTF-8. The functions
+// with a parameter `reply` write the reply there and return it; when writing fails, they return an error
+// reply.
 class SIGNMODULE_EXPORT WynClientXmlLxNN : public WynClientXml {
 public:
     // The session id and time are kept: see getSessionId() and getDateTime().

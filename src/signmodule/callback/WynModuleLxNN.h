@@ -5,10 +5,10 @@
 
 namespace PdfDigSigSub {
 
-// WynModule for callers whose standard streams aren't this library's. Input documents come by callback, or as
-// bytes in the functions whose names end in 2. Output documents go to a callback. The operations are those of
-// WynModule. When an operation returns, its output has received everything. If the output refused anything,
-// the operation has failed.
+// WynModule for callers whose standard streams differ from those of this library. Input documents come by
+// callback, or as bytes in the functions whose names end in 2. Output documents go to a callback. The
+// operations are those of WynModule. When an operation returns, its output has received everything. If the
+// output refused anything, the operation has failed.
 class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
     static bool isJapaneseSub();  // the language of the messages
@@ -18,8 +18,8 @@ public:
     WynWString getErrorReason() const;
     WynWString getWarning() const;
 
-    // Turns the last operation into a failure, and returns its result. For callbacks that pass data on, and
-    // learn only after the operation that the data didn't arrive.
+    // Call this function when you learn only after an operation that its output didn't arrive. The operation
+    // then counts as failed. Returns the code of this failure.
     WynErrCode outputFailed() const;
 
     WynErrCode addDigSig(LxNNStreamIO* input, LxNNStreamIO* output, const WynOutputInfo& outputInfo,

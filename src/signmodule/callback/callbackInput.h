@@ -33,13 +33,13 @@ protected:
     }
 };
 
-// An input that the caller gives by callback or as bytes, as a stream that can be sought. Operations take it
-// in place of a std::istream. For the library's own sources.
+// Turns a caller's callback or bytes into a stream that can be sought. Operations take a CallbackInput in
+// place of a std::istream. For the library's own sources.
 class CallbackInput {
 public:
     explicit CallbackInput(LxNNStreamIO* callback)
         : stream_(std::make_unique<quillmark::TemporaryStream>(std::make_unique<LxNNStream>(callback))) {}
-    // Null bytes are an empty input.
+    // When `bytes` is null, the input is empty.
     CallbackInput(const char* bytes, int length)
         : bytes_(std::make_unique<BytesInPlace>(bytes, bytes && length > 0 ? length : 0)),
           stream_(std::make_unique<std::istream>(bytes_.get())) {}

@@ -69,9 +69,9 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
     if (verdict == QMPlexaCP::CHAIN_BROKEN || (owner == ChainOf::SIGNER && !certificate.maySign())) {
         return {ChainState::BROKEN};
     }
-    // No server is asked below an untrusted root: a stranger's certificate must not make us call any address.
-    // When the caller accepts such roots but wants to know about revocation, the answer is "unknown" if the
-    // certificates name servers for it.
+    // When the root isn't trusted, no server is asked: a stranger's certificate must not make us call any
+    // address. A caller who accepts such a root may still want to know about revocation. The answer is then
+    // REVOCATION_UNKNOWN if the certificates name servers that could be asked.
     if (verdict != QMPlexaCP::CHAIN_TRUSTED) {
         const bool needsRevocation = (checks.flags & WYN_VERIFY_CRL) && !(checks.flags & WYN_VERIFY_TRUST);
         QmCertInfos same;
@@ -81,7 +81,7 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
                     : ChainState::UNTRUSTED,
                 chain};
     }
-    // The root isn't asked about: a trusted root vouches for itself.
+    // No server is asked about the root, because the root is trusted already.
     const int fetchFlags =
         (checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0) | (checks.flags & WYN_VERIFY_CACHE ? 0 : 4);
     for (int index = 0; (checks.flags & WYN_VERIFY_CRL) && index + 1 < chain.size(); ++index) {

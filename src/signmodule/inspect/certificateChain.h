@@ -22,27 +22,30 @@ struct ChainCodes {
     WynErrCode signing;
     WynCertResult verifying;
 };
-// The module's codes for a state. A root that isn't trusted is a fault only where the flags ask for trust.
+// The module's codes for a state. A root that isn't trusted is a fault only when `flags` has
+// WYN_VERIFY_TRUST.
 ChainCodes codesOf(ChainState state, unsigned int flags);
 
 struct ExaminedChain {
     ChainState state;
-    // The chain, when it is TRUSTED or UNTRUSTED; the certificate is first.
+    // The examined certificate, followed by its issuers. The list may be empty when the state is neither
+    // TRUSTED nor UNTRUSTED.
     QMPlexaCP::QmCertInfos members = {};
 };
 
 enum class ChainOf { SIGNER, TIME_STAMPER };
 
 // Judges the certificate and its issuers at `date`, or as of now when `date` is null. The certificate of a
-// time stamper is always judged as of now; `date` is then the time of the stamp. `others` may hold issuers,
-// and so may the PKCS#12 file that the certificate is from. When several members of the chain are faulty, the
-// state tells the fault of the member nearest to the certificate. When a signer's certificate is for other
-// purposes, the state is that of a broken chain.
+// time stamper is always judged as of now. `date` is then the time of the stamp: a revocation after `date`
+// doesn't count when the key wasn't harmed. `others` may hold issuers. When the chain has several faults, the
+// state tells one of them. The state is also BROKEN when a signer's certificate isn't meant for signing
+// documents.
 ExaminedChain examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
                            const CertificateChecks& checks, const char* date,
                            ChainOf owner = ChainOf::SIGNER);
 
-// Whether the certificate is within its dates. Nothing else is checked.
+// Whether the certificate's period of validity includes `date`, or the present time when `date` is null.
+// Nothing else is checked.
 bool isInDate(const QMPlexaCP::QmCertInfo& certificate, const char* date = nullptr);
 
 }  // namespace PdfDigSigSub

@@ -1,13 +1,14 @@
 #pragma once
 
-// For the project's own sources; programs that show certificates use it, too.
+// For the project's own sources; programs that show certificates use this header, too.
 
 #include "operations/certificates/certInfo.h"
 #include "signmodule/records/names.h"
 
 namespace PdfDigSigSub {
 
-// Both functions fill the record anew. A certificate without fingerprint or serial number is a failure.
+// Both functions fill the record anew. The first function returns WYN_ERROR_GET_INFO when the certificate has
+// no fingerprint or no serial number.
 WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertNames& names);
 WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertAltNames& names);
 

@@ -10,7 +10,7 @@
 
 namespace PdfDigSigSub {
 
-// A PDF document, with what opens it if it is protected.
+// A PDF document. When the document is protected, `password` or `key` opens it.
 struct InputPdf {
     std::istream& stream;
     const char* password = nullptr;    // narrow; null for none

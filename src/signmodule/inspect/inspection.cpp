@@ -50,7 +50,7 @@ WynErrCode extractWith(Writer write, WynErrCode missing, const InputPdf& pdf, st
 
 using CertificateGetter = bool (QmDigsignInfo::*)(QmCertInfos&) const;
 
-// The first certificate is that of the signer or the time-stamping authority.
+// Reads the names in the first certificate, which belongs to the signer or to the time-stamping authority.
 template <typename Names>
 WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Names& names) {
     return inspect(pdf, version, [&](OpenedPdf& opened) {
@@ -62,8 +62,9 @@ WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Name
 }
 
 // Whether the signature is valid in the signed part of the file alone. Parts that were added later decide how
-// the whole file is read, and can hide a fault in the signed part. `isJudged` tells whether the signature can
-// be judged in the whole file.
+// the whole file is read, and can hide a fault in the signed part. `isJudged` is false for a kind of
+// signature that we can't judge. Such a signature counts as valid when we can't judge it in the signed part
+// either.
 bool isSoundAlone(const InputPdf& pdf, const PDF_Base::CheckedByteRange& range, bool isJudged) {
     PDF_Base::ExtendedSource revision(pdf.stream, range.end());
     return withPdf(

@@ -7,9 +7,9 @@
 #include "signmodule/inspect/documentInput.h"
 #include "signmodule/records/names.h"
 
-// Functions that hand out what a signed document holds. They are the workers of WynModuleImpl's operations of
-// the same name; they return a result, or a number that isn't negative, and let no exception out.
-// WynModuleImpl flushes and tests the output after a success.
+// Functions that tell facts about a signed document or write parts of it. WynModuleImpl's operations of the
+// same names call these functions, and then check that the output was written. The functions return a result,
+// or a number that isn't negative. They throw only std::bad_alloc.
 namespace PdfDigSigSub::inspection {
 
 WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version);

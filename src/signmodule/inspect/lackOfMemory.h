@@ -8,8 +8,9 @@
 
 namespace PdfDigSigSub {
 
-// Call this function first in a catch (...) that turns the current exception into a result. A lack of memory
-// says nothing about the document: it is thrown on to the frame of the operation, which has a code for it.
+// Call this function first in a catch (...) that turns the current exception into a result. When the
+// exception means a lack of memory, this function throws std::bad_alloc, because a lack of memory says
+// nothing about the document. WynModuleImpl::run() catches std::bad_alloc.
 inline void passOnLackOfMemory() {
     try {
         throw;

@@ -14,19 +14,19 @@
 
 namespace PdfDigSigSub {
 
-// Returns the certificate of the user's store that `key` names, or an empty certificate when `key` names
-// none.
+// Returns the certificate of the user's store that `key` names, or an empty certificate when there is none.
 QMPlexaCP::QmCertInfo certificateFor(const WynCertInfo* key);
 
 // Why the toolkit couldn't open this input, as an English sentence; `error` is what it threw.
 std::string openingObstacle(const std::istream& input, const QMPlexaCP::QmToolException& error);
 
-// A document that is open during one operation, and one of its signatures. Members that fail throw.
+// A document that is open during one operation, and one of its signatures. The functions let the toolkit's
+// exceptions out; withPdf() catches them.
 struct OpenedPdf {
     explicit OpenedPdf(const InputPdf& pdf);  // throws when the document doesn't open
 
-    // Finds the signature of a version. Versions are counted from 1; a lower number means the first one.
-    // Returns false when there is no such signature.
+    // Finds the signature of a version. Versions are counted from 1; a lower number means version 1. Returns
+    // false when there is no such signature.
     bool find(int version);
     // Reads the next signature field, signed or not. `number` is 1 for the first field, and has to grow by 1
     // with each call. Returns false for a field that cannot be read.
@@ -50,8 +50,8 @@ struct InputFailures {
     Result unreadable;
 };
 
-// Calls `work(OpenedPdf&)`. An exception from `work` counts as an unreadable document, except for a lack of
-// memory.
+// Calls `work(OpenedPdf&)`. An exception from `work` counts as an unreadable document. Only a lack of memory
+// is thrown on, as std::bad_alloc.
 template <typename Result, typename Work>
 Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&& work) {
     bool isUsable = false;

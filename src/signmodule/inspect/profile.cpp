@@ -22,7 +22,8 @@ std::u16string widened(std::string_view ascii) {
     return {ascii.begin(), ascii.end()};
 }
 
-// A value from the document, in one line: it must not look like further items of the report.
+// Returns a value from the document in one line. A line break in the value could make its rest look like
+// another item of the report.
 std::u16string valueOf(const std::string& narrow) {
     constexpr std::size_t longest = 2047;
     std::u16string value = quillmark::narrowToUtf16(narrow.substr(0, longest));

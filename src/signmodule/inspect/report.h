@@ -24,7 +24,7 @@ struct SignatureFieldReport {
     State state = UNSIGNED;
     int permission = 0;  // what a certification permits, 1 to 3; 0 for an ordinary signature
 
-    // The verdicts and names stay empty in the result of listSignatures().
+    // Only examine() finds out the verdicts and names below.
     WynVerifyResult signature = WYN_VERIFY_NONE;
     WynCertResult certificate = WYN_CERT_NONE;
     WynVerifyResult timeStamp = WYN_VERIFY_NONE;
@@ -32,18 +32,18 @@ struct SignatureFieldReport {
     WynCertNames signerNames, timeStamperNames;
 };
 
-// Everything about the signatures of a document, found out while it is open once.
+// What examine() and listSignatures() find out about the signatures of a document.
 struct DocumentReport {
     WynErrCode code = WYN_SUCCESS;             // a failure when the document could not be examined
     std::vector<SignatureFieldReport> fields;  // in the order of the form
-    // The form has a signature that can't be read through any field. Such a signature may be invalid.
+    // Whether there is a signature that can't be read. Such a signature may be invalid.
     bool hasUnreadableSignature = false;
 
     // The signed fields, in the order of signing.
     SIGNMODULE_EXPORT std::vector<const SignatureFieldReport*> signatures() const;
 };
 
-// Both functions let no exception out. listSignatures() gives no verdicts.
+// Both functions throw only std::bad_alloc. listSignatures() gives no verdicts.
 SIGNMODULE_EXPORT DocumentReport examine(const InputPdf& pdf, const CertificateChecks& checks);
 SIGNMODULE_EXPORT DocumentReport listSignatures(const InputPdf& pdf);
 

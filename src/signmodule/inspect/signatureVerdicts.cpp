@@ -26,7 +26,7 @@ bool isTimeOfSigning(const std::string& date) {
     return date >= "1970" && !isInFuture(date);
 }
 
-// The verdict about a certificate in the terms for a whole signature.
+// Turns the verdict on a certificate into a verdict on the whole signature.
 WynVerifyResult verifyResultOf(WynCertResult result) {
     return result == WYN_CERT_VALID   ? WYN_VERIFY_VALID
            : result == WYN_CERT_ERROR ? WYN_VERIFY_ERROR
@@ -103,7 +103,7 @@ const SignatureVerdicts::Authority& SignatureVerdicts::authority() {
     });
 }
 
-// The time of a trusted time stamp over this signature.
+// Returns the time of the signature's time stamp, or nothing when this time stamp is invalid or not trusted.
 std::optional<std::string> SignatureVerdicts::provenTime() {
     const std::string time = field_.getTimeStampDate();
     const bool isProof = timeStamp() == WYN_VERIFY_VALID && !time.empty() && !isInFuture(time) &&

@@ -12,11 +12,11 @@
 
 namespace PdfDigSigSub {
 
-// The four questions about one signature field: its signature, its time stamp, and the certificates of both.
-// Each is answered once, when it is first asked.
+// The verdicts on the signature in a field, on its time stamp, and on the certificates of both. Each function
+// finds out its verdict at the first call, and returns the same verdict later.
 class SignatureVerdicts {
 public:
-    // The document of `field` must stay open; `checks` are borrowed.
+    // The document of `field` must stay open, and `checks` must exist, as long as this object is used.
     SignatureVerdicts(const QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks)
         : field_(field), checks_(checks) {}
 
@@ -24,8 +24,8 @@ public:
     WynVerifyResult timeStamp();
     WynCertResult certificate();
     WynCertResult timeStampCertificate();
-    // The verdict on all four questions together: the first one that fails decides. A good time stamp of the
-    // document itself gives NONE, because no person has signed.
+    // The four verdicts together: the first bad verdict decides. A good document time stamp gives
+    // WYN_VERIFY_NONE, because no person has signed.
     WynVerifyResult all();
 
     // Whether the signature is invalid. In the field of a document time stamp, the time stamp is judged

@@ -60,7 +60,7 @@ WynVerifyResult allVerify(const InputPdf& pdf, const CertificateChecks& checks) 
         for (int number = 1; number <= count; ++number) {
             const WynVerifyResult field = opened.readField(number)
                                               ? verdicts.of(opened.signature, checks).all()
-                                          : signedFields.contains(number)  // the time is used up
+                                          : signedFields.contains(number)  // the time limit was reached
                                               ? WYN_VERIFY_ERROR
                                               : WYN_VERIFY_NONE;
             if (field != WYN_VERIFY_NONE && field != WYN_VERIFY_VALID && field != WYN_VERIFY_MODIFIED) {

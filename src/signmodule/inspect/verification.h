@@ -3,7 +3,7 @@
 #include "signmodule/inspect/documentInput.h"
 #include "signmodule/records/resultCodes.h"
 
-// The workers of WynModuleImpl's operations of the same name; they let no exception out.
+// WynModuleImpl's operations of the same names call these functions. The functions throw only std::bad_alloc.
 namespace PdfDigSigSub::verification {
 
 WynVerifyResult signatureVerify(const InputPdf& pdf, int version);

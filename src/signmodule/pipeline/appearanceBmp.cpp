@@ -1,6 +1,6 @@
-// The ink is found by the colour classes of the dots, with single specks passed over. The scan's contrast is
-// then stretched, and each dot of the result is taken from the nearest dot in the box around the ink. This
-// box never reaches the edges of the scan, so the result is always an enlargement.
+// The colours of the dots tell where the ink is; small specks are ignored. The contrast of the scan is then
+// increased. Each dot of the result shows the nearest dot in the box around the ink. This box never reaches
+// the edges of the scan, so the result is always larger than the box.
 
 #include "signmodule/pipeline/appearanceBmp.h"
 
@@ -29,7 +29,8 @@ constexpr std::size_t fileHeaderSize = 14;
 constexpr std::size_t headerSize = 54;  // both headers of the file together
 constexpr int background = 200;         // from this level on there is no ink
 
-// Rows of 8 dots for each sixteenth of the grey levels; the lowest bit is the leftmost dot.
+// The patterns that stand for grey, each for 16 grey levels, from dark to light. A byte is a row of 8 dots:
+// the lowest bit is the leftmost dot, and 1 is white.
 constexpr std::uint8_t ditherPatterns[16][8] = {
     {0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00}, {0x88, 0x00, 0x00, 0x00, 0x88, 0x00, 0x00, 0x00},
     {0x88, 0x00, 0x22, 0x00, 0x88, 0x00, 0x22, 0x00}, {0xAA, 0x00, 0x22, 0x00, 0xAA, 0x00, 0x22, 0x00},
@@ -50,7 +51,7 @@ constexpr std::size_t strideOf(std::size_t width, std::size_t bits) {
     return (width * bits + 31) / 32 * 4;
 }
 
-// Dots of blue, green and red; rows are counted from the top.
+// A scan. Each dot has a byte for blue, green and red, in this order. Rows are counted from the top.
 struct Scan {
     std::string file;
     std::size_t width = 0;
@@ -170,7 +171,8 @@ std::uint8_t greyOf(const std::uint8_t* dot) {
     return static_cast<std::uint8_t>((dot[0] + dot[1] + dot[2]) / 3);
 }
 
-// The new value of each grey level when the darkest and the lightest dots become black and white.
+// Returns the new value of each grey level. The darkest dots become black, and the lightest dots become
+// white.
 Levels stretchedLevels(const Scan& scan) {
     std::array<std::uint64_t, 256> histogram{};
     for (std::size_t y = 0; y < scan.height; ++y) {
@@ -196,7 +198,7 @@ Levels stretchedLevels(const Scan& scan) {
         sum -= count;
     }
     // `low` is the level of the darkest twentieth of the dots. Handwriting covers less of a scan, so `low`
-    // may be a level of the paper: stretching from there would turn the grain of the paper into dots of ink.
+    // may be a level of the paper. Slightly darker places in the paper would then become dots of ink.
     constexpr int light = 128;
     if (low >= std::min(high, light)) {
         low = smallest;
@@ -213,7 +215,8 @@ Levels stretchedLevels(const Scan& scan) {
 
 // --- the result
 
-// For each place of an enlarged side, the place of the source that it shows.
+// Enlarges a row or column from `source` to `target` dots. Returns, for each new dot, the place of the old
+// dot that it shows.
 std::vector<std::size_t> nearest(std::size_t source, std::size_t target) {
     std::vector<std::size_t> places(target);
     for (std::size_t i = 0; i < target; ++i) {

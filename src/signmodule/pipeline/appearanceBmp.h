@@ -6,10 +6,10 @@
 
 namespace PdfDigSigSub {
 
-// Turns the scan of a seal or of handwriting (a BMP file of 24 bits a dot, uncompressed) into a picture of
-// its ink alone: cut out, enlarged to the size of the scan, and in the ink's most frequent colour on white.
-// Light ink comes out dotted. For any other file and for a scan without ink, returns false and writes
-// nothing.
+// Reads the scan of a seal or of handwriting: an uncompressed BMP file with 24 bits for each dot. Writes a
+// BMP file that shows only the ink, enlarged to the width or height of the scan. All ink gets the colour that
+// is most frequent in it; light ink becomes a pattern of dots. Returns false and writes nothing for any other
+// file, and for a scan without ink. Also returns false when writing fails.
 [[nodiscard]] bool convertAppearanceBmp(std::istream& scan, std::ostream& output);
 
 }  // namespace PdfDigSigSub

@@ -1,5 +1,6 @@
-// The steps for a signature that is completed after its document was written. Only the hole for its value
-// changes, and every check is made before the first byte is written.
+// The steps for a signature that is made after its document was written. They change only the hole in the
+// document, which is the place for the signature's value. All checks come before the first byte of the
+// output.
 
 #include <istream>
 #include <ostream>
@@ -24,8 +25,8 @@ using PDF_Base::CheckedByteRange;
 
 namespace {
 
-// Calls `work(OpenedPdf&, const CheckedByteRange&)` with the signature of a version; below 0 means the
-// newest.
+// Calls `work(OpenedPdf&, const CheckedByteRange&)` with the signature of a version. A version below 0 means
+// the newest signature. Returns `failure` when there is no such signature.
 template <typename Work>
 WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure, Work&& work) {
     // An empty input can be sought, but it is no document.
@@ -37,7 +38,7 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
         // the found signature, and that hole must not change any more.
         if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
                                      !opened.signature.coversWholeInput())) {
-            if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {  // usualReason() has that reason
+            if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {  // usualReason() has a text for that
                 *pdf.reason = "The document has no signature that waits to be made elsewhere.";
             }
             return failure;
@@ -59,8 +60,8 @@ std::int64_t digitsIn(const CheckedByteRange& range) {
     return gap - (gap % 2 ? 3 : 2);
 }
 
-// Writes the document with another signature in the hole; what follows the signed bytes stays. The signature
-// has to fit.
+// Writes the document with this signature in the hole. All other bytes stay the same. The signature must fit
+// into the hole.
 bool writeWith(std::string_view signature, std::istream& document, const CheckedByteRange& range,
                std::ostream& output) {
     std::string hole =
@@ -85,7 +86,7 @@ bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedB
 }
 
 // Asks for a time stamp of the signature's value, and puts the token into the signature. Returns false when
-// there is no token.
+// that fails.
 bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info, std::string& reason,
               std::string& warning) {
     const auto* const kind = QMPlexaCP::timeStampKind(info.timestampType);
@@ -94,7 +95,7 @@ bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& in
         reason = incomplete;
         return false;
     }
-    std::vector<unsigned char> digest(kind->digestSize), value;  // the length chooses the algorithm
+    std::vector<unsigned char> digest(kind->digestSize), value;  // the size of `digest` chooses the algorithm
     if (!signature.getSignatureDigest(digest, value) || value.empty()) {
         return false;
     }

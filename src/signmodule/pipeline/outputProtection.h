@@ -12,7 +12,8 @@
 namespace PdfDigSigSub {
 
 // An output setting, converted to the classes of src/operations/. A protected input is opened with the same
-// setting: with its passwords, or with the certificate of the first recipient whose key the user has.
+// setting: with its passwords, or with the first certificate that the setting names by a fingerprint and
+// whose key the user has.
 struct OutputProtection {
     explicit OutputProtection(const WynOutputInfo& info);
 
@@ -24,7 +25,7 @@ struct OutputProtection {
     bool isForCertificates = false;
     QMPlexaCP::QmFileInfo settings;
     QMPlexaCP::QmCertInfos recipients;
-    WynErrCode recipientFailure = WYN_SUCCESS;  // set when one of the recipients couldn't open the document
+    WynErrCode recipientFailure = WYN_SUCCESS;  // set when a recipient has no valid certificate
     std::string reason;                         // the reason for recipientFailure
     QMPlexaCP::QmCertInfo key;
     const char* ownerPassword = "";

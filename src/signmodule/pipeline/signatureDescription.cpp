@@ -78,7 +78,7 @@ WynErrCode setKind(QmDigsignInfo& description, const WynSignInfo& info) {
         if (info.mdpPermissionType < 1 || info.mdpPermissionType > 3) {
             return WYN_ERROR_ARGUMENTS_MISMATCH;
         }
-        // The settings count the permissions from 1, a request counts them from 0.
+        // The settings count the permissions from 1, but setPermission() counts them from 0.
         description.setPermission(static_cast<DIGSIGN_PERMS_TYPE>(info.mdpPermissionType - 1), true);
     }
     if (type.digest != 0) {

@@ -14,11 +14,12 @@ namespace PdfDigSigSub {
 // other text, and for a time that doesn't exist.
 std::optional<QMPlexaCP::QmDateInfo> signingTimeIn(const std::string& text);
 
-// Whether the setting names all that its kind of time stamp needs.
+// Returns WYN_ERROR_TIME_STAMP_SETTINGS when the kind of time stamp isn't available, or when the server's
+// address or the account is missing. Otherwise returns WYN_SUCCESS.
 WynErrCode checkTimeStampSettings(const WynSignInfo& info);
 
-// Fills the description of the field that is to be signed: signer, texts, time stamp and appearance. The
-// job's settings must be there. `isNewField`: fields were made in this job.
+// Fills the description of the field that is to be signed: signer, texts, time stamp and appearance.
+// `job.signInfo` and `job.certInfo` must not be null. `isNewField` tells whether the job has made fields.
 WynErrCode describeSignature(QMPlexaCP::QmDigsignInfo& description, const signing::Job& job, bool isNewField);
 
 // Why describeSignature() found no signer in `define`, as an English sentence; empty for other failures.

@@ -219,8 +219,8 @@ bool Signing::mayChangeInput() {
     return mayEdit(document.getDocEdit());
 }
 
-// Draws the picture on the page itself. A signed document is refused, because its signers haven't seen this
-// page.
+// Draws the picture on the page itself. A signed document is refused, because its signers haven't seen the
+// picture.
 bool Signing::putImageOnPage() {
     if (toolkit_.getMaxVer() > 0 || toolkit_.hasUnreadableSignature()) {
         reason_ = "The document is signed: a picture can only go into the signature's field.";
@@ -290,9 +290,11 @@ bool isUserPassword(std::istream& input, const char* password) {
            opened.passwordState() == PdfCommon::PASSWORD_USER_AND_OWNER;
 }
 
-// Whether the settings fit a signed document, whose protection can't change any more. The owner's password is
-// right, since it has opened the document. The user's password is compared. The permissions are compared only
-// when nobody signs, because settings for signing often name none.
+// Whether the job may write the document. The protection of a signed document can't change any more, so the
+// settings must have the same passwords as the document. The owner's password has opened the document, so
+// only the user's password is compared. When the job signs or makes fields, a user's password from stored
+// settings may differ, and only gives a warning. When the job does neither, the permissions must be the same,
+// too.
 bool Signing::mayProtect() {
     if (!protection_.isForOwner || (toolkit_.getMaxVer() == 0 && !toolkit_.hasUnreadableSignature())) {
         return true;
@@ -362,7 +364,7 @@ WynErrCode Signing::writeSigned() {
     if (!job_.certInfo) {
         return WYN_ERROR_NO_CERT_INFO;
     }
-    // The field is found by the text itself: in the narrow encoding, different names can look alike.
+    // The field is found by its UTF-16 name, because different names can become equal in the narrow encoding.
     QmDigsignInfo field;
     if (!toolkit_.getDigsign(field, fieldToSign_->c_str())) {
         return WYN_ERROR_FIELD_NOT_FOUND;
@@ -413,8 +415,8 @@ WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
     return codesOf(state, job_.checks.flags).signing;
 }
 
-// Whether the authority of the new time stamp was revoked. The document is signed already, whatever the
-// answer is, so the servers have little time.
+// Whether the authority of the new time stamp was revoked. The servers have little time to answer, because
+// the document is signed already and the user is waiting.
 bool Signing::isStamperRevoked() const {
     try {
         const QmCertInfos certificates = timeStampCertificates(toolkit_);

@@ -7,9 +7,9 @@
 #include "operations/values/dateInfo.h"
 #include "signmodule/inspect/documentInput.h"
 
-// Signing itself, and the steps of a signature that is made elsewhere. The functions are the workers of
-// WynModuleImpl's operations; they return a result and let no exception out. WynModuleImpl flushes and tests
-// the output after a success.
+// Signing itself, and the steps for a signature that is made elsewhere. WynModuleImpl's operations call these
+// functions, and then check that the output was written. The functions return failures as results. Only a
+// lack of memory is thrown, as std::bad_alloc.
 namespace PdfDigSigSub::signing {
 
 struct Job {
@@ -18,15 +18,16 @@ struct Job {
     const WynOutputInfo& outputInfo;
     int fieldCount = 0;  // the number of fields to make
     const WynSigField* fields = nullptr;
-    const WynWString* fieldName = nullptr;  // the field to sign; not needed when only one is made
+    const WynWString* fieldName = nullptr;  // the field to sign; not needed when only one field is made
     const WynSignInfo* signInfo = nullptr;
     const WynCertInfo* certInfo = nullptr;
 
-    int mode = -1;                  // -1 signs, a WynSignDataType makes a dummy signature
+    int mode = -1;                  // -1 signs; a WynSignDataType makes a dummy that makeEmbed() fills
     CertificateChecks checks = {};  // how the signer's certificate is checked before it signs
     std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // empty for the present time
     bool isPasswordStored = false;                          // the user's password comes from stored settings
-    bool useExistingField = false;  // signs the named field if it exists unsigned, and makes no new one
+    // If the field `fieldName` exists and isn't signed, the job uses this field and makes no new one.
+    bool useExistingField = false;
 };
 
 // Signs a document, or makes its fields. `reason` tells why that failed, as an English sentence, when the

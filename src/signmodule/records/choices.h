@@ -7,9 +7,9 @@
 #include "signmodule/records/parameters.h"
 
 // The choices that settings offer: a table for each, with one row for each thing to choose. WynCmd's options,
-// their help, the lists of settings and the entries in WynSetting come from these tables. The tables also
-// tell what a type of signature means when signing. Don't change the texts, not even misspellings: scripts
-// compare most of them.
+// their help, the lists of settings and the entries in WynSetting come from these tables. The table of
+// signature types also tells which digest is used, and whether the signature certifies the document. Don't
+// change the texts, not even misspellings: scripts compare most of them.
 namespace PdfDigSigSub {
 
 struct Text {
@@ -18,7 +18,7 @@ struct Text {
 
 struct Choice {
     int number;                  // the number that the settings store
-    std::string_view word = {};  // the value of the option; empty when it has none
+    std::string_view word = {};  // the value of WynCmd's option; may be empty
     bool beginsLine = false;     // starts a new line in the help
     Text help = {};              // what the help says behind the word
     Text shown = {};             // the text in lists of settings
@@ -27,7 +27,7 @@ struct Choice {
 
     // The next two are for types of signatures only.
     bool certifies = false;
-    int digest = 0;  // QmDigsignInfo's method
+    int digest = 0;  // for QmDigsignInfo::setDigestMethod(); 0 is SHA-1
 };
 
 // clang-format off
@@ -38,7 +38,7 @@ inline constexpr Choice signatureTypes[] = {
      .word = "fld",
      .help = {"Generate the signature field", "署名フィールド生成"},
      .shown = {"(fld = Create only the signature field.)", "(fld = 署名フィールドのみ作成)"},
-     .digest = 1},  // proposed when the field is to be signed after all
+     .digest = 1},  // what WynSetting proposes when the user wants to sign after all
     {.number = 1,
      .word = "nml",
      .help = {"Normal signature", "普通署名"},

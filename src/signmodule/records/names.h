@@ -26,7 +26,7 @@ struct SIGNMODULE_EXPORT WynNamesSet {
     bool empty() const { return count == 0; }
     const WynWString& operator[](int index) const { return names[index]; }
     WynWString& operator[](int index) { return names[index]; }
-    int find(const char16_t* text) const;  // the first equal name, or -1; empty names are never found
+    int find(const char16_t* text) const;  // the name's index, or -1; empty names are never found
 
     void allocate(int number);  // replaces all names by this number of empty ones
 };

@@ -8,7 +8,7 @@ enum WynHashType : std::int32_t { WYN_HASH_SHA1 = 0, WYN_HASH_SHA512 = 1 };
 
 // The kind of signature that a document is prepared for, when the signature is made elsewhere.
 enum WynSignDataType : std::int32_t {
-    WYN_DATA_PKCS7 = 0,  // the kind that the description's /SubFilter names
+    WYN_DATA_PKCS7 = 0,  // the /SubFilter is /adbe.pkcs7.detached
     WYN_DATA_PKCS7_SHA1 = 1,
     WYN_DATA_CADES = 2,
     WYN_DATA_TIME_STAMP = 3,
@@ -21,7 +21,7 @@ enum WynVerifyFlags : std::uint32_t {
     WYN_VERIFY_TRUST = 0x4,  // the root must be trusted
     WYN_VERIFY_DATE = 0x8,   // judge at the time of signing
     WYN_VERIFY_NO_LDAP = 0x10,
-    WYN_VERIFY_STORED = 0x10000,  // the flags of the settings
+    WYN_VERIFY_STORED = 0x10000,  // use the flags in the settings instead
 };
 
 // The bits of WynOutputInfo::userAccessFlag and WynEncryptionCert::userAccessPermissions.

@@ -6,7 +6,8 @@
 
 namespace PdfDigSigSub {
 
-// What a result means, in Japanese for a Japanese user, otherwise in English. The text is empty for success.
+// What a result means, in Japanese for a Japanese user, otherwise in English. The text is empty for
+// WYN_SUCCESS.
 std::u16string messageOf(WynErrCode code);
 std::u16string messageOf(WynVerifyResult result);
 std::u16string messageOf(WynCertResult result);

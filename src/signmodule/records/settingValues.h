@@ -10,11 +10,12 @@
 #include "signmodule/records/wideString.h"
 
 // The records that tell how a signature is made. Each of the three kinds WynSignInfo, WynCertInfo and
-// WynOutputInfo can be kept in the user's settings under a name. File paths name files as they are; a
-// fingerprint is the SHA-1 fingerprint, in hexadecimal, of a certificate in the user's store.
+// WynOutputInfo can be kept in the user's settings under a name. A fingerprint is the SHA-1 fingerprint, in
+// hexadecimal, of a certificate in the user's store.
 namespace PdfDigSigSub {
 
-// A signature field to make. The corners are in points; all zero makes an invisible field.
+// A signature field to make. (ax, ay) and (bx, by) are opposite corners, in points. When all four numbers are
+// 0, the field is invisible.
 struct SIGNMODULE_EXPORT WynSigField {
     WynWString name;
     int page = 1;
@@ -39,9 +40,8 @@ struct SIGNMODULE_EXPORT WynCertDefine {
     WynWString pkcs12Passwd;
     WynWString x509Data;  // a DER certificate in hexadecimal
 
-    // Reads the stream from its beginning to its end. When the stream can't be read completely, nothing
-    // changes. A stream may report this by its state or by an exception. The stream of a folder reports it by
-    // an impossible length.
+    // Reads the stream from its beginning to its end. When the stream can't be read completely, returns
+    // WYN_ERROR_X509_INPUT and changes nothing.
     WynErrCode setX509Data(std::istream& input) {
         std::string bytes;
         try {
@@ -130,9 +130,9 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     int encryptionType = 0;    // 0 none, 1 passwords, 2 certificates
     int encryptionLength = 0;  // no effect: kept with the settings
     int revision = 0;          // no effect: kept with the settings
-    // The passwords as narrow texts, cut to the part that PDF uses: 32 letters when PDF has a code of one
-    // byte for each letter, and 32 bytes of any other password. A UTF-8 character that would be cut at the
-    // end is kept whole: its first bytes are needed to open the document.
+    // The passwords in the narrow encoding, cut to the part that PDF uses: 32 characters when PDFDocEncoding
+    // has all characters of the password, and otherwise 32 bytes. When the cut would divide a UTF-8
+    // character, the whole character is kept, because its first bytes are needed to open the document.
     using PasswordField = char[3 * WYN_PASSWORD_BYTES + 1];
     PasswordField userPassword = {};
     PasswordField ownerPassword = {};

@@ -12,9 +12,9 @@
 
 namespace PdfDigSigSub {
 
-// A UTF-16 text that crosses the module's border: one pointer to an owned, zero-terminated buffer, null for
-// an empty text. Callers built with another compiler or standard library can hold one, too: so the class has
-// no members of standard types, and its functions that take streams are inline, compiled by the caller.
+// A UTF-16 text that the module's functions take and return. The text ends with a zero; c_str() of an empty
+// text is null. Callers may be built with another compiler or standard library. So the only member is a
+// pointer, and the functions that take streams are inline: the caller compiles them.
 class SIGNMODULE_EXPORT WynWString {
 public:
     WynWString() = default;
@@ -22,8 +22,8 @@ public:
     WynWString(const WynWString& other) : WynWString(other.text_) {}
     WynWString& operator=(const char16_t* text);
     WynWString& operator=(const WynWString& other) { return *this = other.text_; }
-    // Assigns from a pointer to another WynWString, as all value classes do: null changes nothing. Other
-    // pointers, and nullptr itself, are texts.
+    // Assigns the text that the pointer names. As in all value classes, a null pointer of this type changes
+    // nothing. But nullptr itself counts as an empty text.
     template <std::same_as<WynWString> Same>
     WynWString& operator=(const Same* other) {
         return other ? *this = *other : *this;
@@ -48,7 +48,8 @@ public:
         output.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
         return WYN_SUCCESS;
     }
-    // Reads the stream from its beginning to its end. A stream that can't be sought gives an empty text.
+    // Reads the stream from its beginning to its end. A stream that can't be read completely gives an empty
+    // text.
     WynErrCode setUTF8(std::istream& input) {
         std::string bytes;
         return readWhole(input, bytes) ? setUTF8(bytes.data(), bytes.size()) : setUTF8(nullptr, 0);

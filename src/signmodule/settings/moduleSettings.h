@@ -74,8 +74,9 @@ struct ModuleSettings {
 
     // An error for each setting that lacks something, in the order in which the settings are written.
     std::vector<WynErrCode> findIncomplete() const;
-    // Errors for what somebody may have forgotten, each once. A setting without a certificate counts only
-    // when it is the selected one of several: many people name their certificate when they sign.
+    // Returns the errors that findIncomplete() finds, each error once, but without those that are probably
+    // intended. Many people name their certificate only when they sign. So a missing certificate counts only
+    // in the selected setting, and only when there are other settings of this kind.
     std::vector<WynErrCode> findForgotten() const;
 };
 

@@ -9,7 +9,8 @@ namespace PdfDigSigSub {
 // The form in which the settings file keeps passwords. It is no encryption: anybody with this source can read
 // them. The same text is scrambled differently each time.
 std::u16string scramble(std::u16string_view text);
-// Gives nothing for a text in another form, such as a readable password that somebody wrote into the file.
+// Returns nothing when the text can't have this form, such as most passwords that somebody wrote into the
+// file by hand.
 std::optional<std::u16string> unscramble(std::u16string_view scrambled);
 
 }  // namespace PdfDigSigSub

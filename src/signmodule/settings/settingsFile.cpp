@@ -31,7 +31,7 @@ constexpr int currentVersion = 2;
 constexpr const char* defaultDirectoryServers[] = {"ldap://directory1.example/",
                                                    "ldap://directory2.example/"};
 
-// A value that can't be ignored: a readable password, for example, would be taken for a different password.
+// Thrown when a fault makes the whole file unusable, such as a password that isn't scrambled.
 struct WrongValue {
     std::string reason;
 };
@@ -110,7 +110,8 @@ public:
         (info.*set)(value);
     }
 
-    // Reports the attributes that nobody has asked for. Called after all known ones have been read.
+    // Reports the attributes that find() wasn't called for. Call this function after all known attributes
+    // have been read.
     void tellOfOthers() {
         for (const quillmark::XmlAttribute& attribute : node_.attributes()) {
             if (attribute.namespaceUri.empty() && std::ranges::find(known_, attribute.name) == known_.end()) {
@@ -395,8 +396,8 @@ bool isCounterpart(XmlNode one, XmlNode other) {
                     : isEqual("srv-name") && isEqual("finger-print") && isEqual("cert-file"));
 }
 
-// Adds the attributes and elements that `present` has and the new text lacks, except for settings that were
-// deleted.
+// Adds to `written` the attributes and elements that only `present` has. Known elements aren't added, because
+// their settings were deleted.
 void keepUnknown(XmlNode present, XmlNode written) {
     for (const quillmark::XmlAttribute& attribute : present.attributes()) {
         if (attribute.namespaceUri.empty() && !written.attribute(attribute.name)) {
@@ -482,7 +483,8 @@ bool writeSettings(const std::string& path, const ModuleSettings& settings, cons
         replaced && replaced->root().name() == root.name()) {
         keepUnknown(replaced->root(), root);
     }
-    // The file may hold passwords: only its owner may read a new one. An existing file keeps its permissions.
+    // The file may hold passwords, so only its owner may read a new file. An existing file keeps its
+    // permissions.
     std::error_code error;
     const bool isNew = !std::filesystem::exists(path, error);
     return document.save(path, isNew ? std::optional<mode_t>(0600) : std::nullopt);

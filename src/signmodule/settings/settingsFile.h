@@ -1,7 +1,7 @@
 #pragma once
 
-// The file that keeps the settings. Passwords in it are scrambled, which hides them from a passing glance
-// only: they are safe because nobody but the user can read the file. For the library's own sources.
+// The file that keeps the settings. Passwords in the file are scrambled, not encrypted. They are safe only
+// because nobody but the user can read the file. For the library's own sources.
 
 #include <string>
 
@@ -21,9 +21,9 @@ SettingsPaths findSettingsPaths();
 
 enum class SettingsFile { read, missing, unusable };
 
-// Adds what the file has to the settings; the list of directory servers is replaced in any case. An unusable
-// file adds nothing, and the reason tells what is wrong with it. The warning names what was ignored because
-// it isn't understood; mostly it is empty.
+// Adds the settings in the file to `settings`. The list of directory servers is replaced in any case. An
+// unusable file adds nothing, and `reason` tells what is wrong with the file. `warning` names the parts of
+// the file that aren't understood and were ignored; mostly it is empty.
 SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason,
                           std::string& warning);
 // Replaces the file as a whole. Returns false on failure, and the old file then stays. `present` is the
