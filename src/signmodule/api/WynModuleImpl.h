@@ -67,7 +67,7 @@ public:
         return setErrorMessage(whenOutputFails_);
     }
 
-    // --- settings: from the file and back. Paths are UTF-8, null for the user's own file.
+    // --- settings: the file. Paths are UTF-8; a null path means the user's own file.
 
     WynErrCode load() { return loadSetting(nullptr); }
     // After this call there is at least one setting of each kind, even when loading failed. save() writes to
@@ -188,11 +188,11 @@ private:
 
     std::unique_ptr<ModuleSettings> settings_;  // never null
     std::string dirServerList_;                 // the directory servers, joined with ","
-    std::string crlCacheFolder_;                // empty: nobody needed it yet
+    std::string crlCacheFolder_;                // empty until it is needed
     std::string settingPath_;                   // empty: the user's own file
     bool defaultFileIsUnread_ = false;
     std::optional<std::string> knownFile_;  // what the settings file held when it was read or written last
-    std::u16string version_;                // always the same
+    std::u16string version_;                // WYN_REVISION as a text
     std::u16string errorMessage_;
     std::string errorReason_;
     std::string warning_;

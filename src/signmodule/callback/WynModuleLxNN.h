@@ -11,7 +11,7 @@ namespace PdfDigSigSub {
 // output refused anything, the operation has failed.
 class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
-    static bool isJapaneseSub();  // the language of the messages
+    static bool isJapaneseSub();  // whether messages are in Japanese
 
     // What WynModuleImpl tells about the last operation, in English sentences: why exactly it failed, and
     // what the user should know about the document that it wrote. Both are mostly empty.

@@ -60,7 +60,8 @@ DocumentReport read(const InputPdf& pdf, const CertificateChecks& checks, bool g
             field.name = u"(no name)";
             if (!opened.readField(++number)) {
                 field.state = SignatureFieldReport::UNREADABLE;
-                // The signature was readable at first, but then the time limit for the document was reached.
+                // A field with a version could be read before, so the time limit for the document was
+                // reached.
                 if (field.version > 0) {
                     field.signature = WYN_VERIFY_ERROR;
                     field.certificate = WYN_CERT_NO_CERTIFICATE;

@@ -293,8 +293,8 @@ bool isUserPassword(std::istream& input, const char* password) {
 // Whether the job may write the document. The protection of a signed document can't change any more, so the
 // settings must have the same passwords as the document. The owner's password has opened the document, so
 // only the user's password is compared. When the job signs or makes fields, a user's password from stored
-// settings may differ, and only gives a warning. When the job does neither, the permissions must be the same,
-// too.
+// settings may differ: this only gives a warning. When the job does neither, the permissions must be the
+// same, too.
 bool Signing::mayProtect() {
     if (!protection_.isForOwner || (toolkit_.getMaxVer() == 0 && !toolkit_.hasUnreadableSignature())) {
         return true;
