@@ -98,14 +98,21 @@ bool keepPasswords(EncryptOptionTD& request, PDF_Base::PDFDocument& document) {
     }
     const EncryptOptionTD source = securityOf(document);
     const int kept = request.sourcePasswords;
-    if (kept == PdfCommon::KEEP_OWNER_PASSWORD || kept == PdfCommon::KEEP_BOTH_PASSWORDS) {
+    const bool keepsOwners = kept == PdfCommon::KEEP_OWNER_PASSWORD || kept == PdfCommon::KEEP_BOTH_PASSWORDS;
+    const bool keepsUsers = kept == PdfCommon::KEEP_USER_PASSWORD || kept == PdfCommon::KEEP_BOTH_PASSWORDS;
+    // Without this check, the output would open without any key.
+    const bool hasNoPasswords = document.getEncrypt()->GetPKIKeyState();
+    if ((keepsOwners || keepsUsers) && hasNoPasswords && request.forRecipients != 1) {
+        return false;
+    }
+    if (keepsOwners) {
         const auto state = document.getEncrypt()->GetPassWordState();
         if (state == PdfCommon::PASSWORD_USER || state == PdfCommon::PASSWORD_WRONG_NO_USER) {
             return false;
         }
         request.ownerPassword = source.ownerPassword;
     }
-    if (kept == PdfCommon::KEEP_USER_PASSWORD || kept == PdfCommon::KEEP_BOTH_PASSWORDS) {
+    if (keepsUsers) {
         request.userPassword = source.userPassword;
     }
     return true;

@@ -46,7 +46,8 @@ PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::Encryptio
 PDFGUARD_EXPORT PdfCommon::Protection protectionFor(const PdfCommon::EncryptOptionTD& request,
                                                     bool arePermissionsReady = false);
 // When the request asks to keep passwords of the document, copies these passwords into the request. Returns
-// false when the owner's password is to be kept, but isn't known.
+// false when the owner's password is to be kept, but isn't known. Also returns false when the document is
+// encrypted for certificates, so that it has no passwords, unless the output gets recipients of its own.
 PDFGUARD_EXPORT bool keepPasswords(PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
 
 // The base URI in a record. There is no value when the record has no text, or when the record says that its

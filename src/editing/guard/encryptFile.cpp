@@ -31,7 +31,7 @@ std::shared_ptr<OpenedDocument> open(Input& input, const PDF_Base::DocumentKey& 
 }
 
 bool keepsPassword(const EncryptOptionTD& request, const OpenedDocument* source) {
-    return request.sourcePasswords >= PdfCommon::KEEP_OWNER_PASSWORD &&
+    return request.forRecipients != 1 && request.sourcePasswords >= PdfCommon::KEEP_OWNER_PASSWORD &&
            request.sourcePasswords <= PdfCommon::KEEP_BOTH_PASSWORDS && source &&
            source->document().isEncrypted();
 }

@@ -83,8 +83,9 @@ public:
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
 
     // --- the output, which can be written any number of times. The functions return 0, or the reason of a
-    // failure: 5000 without a document, 5002 when it needs another password, 3002 when the owner's password
-    // is to be kept and isn't known, 1003 when the stream fails. Other failures of saving are exceptions.
+    // failure: 5000 without a document, 5002 when it needs another password, 3002 when a password is to be
+    // kept that isn't known or doesn't exist, 1003 when the stream fails. Other failures of saving are
+    // exceptions.
 
     [[nodiscard]] int DoEncryptFile(std::ostream& output);
     [[nodiscard]] int DoEncryptFile(const char* path);

@@ -10,6 +10,7 @@
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
 #include "support/temporaryFolder.h"
+#include "support/testPki.h"
 
 namespace PLEXO_ENCRYPT {
 namespace {
@@ -123,6 +124,37 @@ TEST(EncryptFile, KeepsThePasswordsThatAreChosen) {
     std::ostringstream out;
     EXPECT_EQ(user.document.DoEncryptFile(out), 3002);
     EXPECT_EQ(out.str(), "");
+}
+
+TEST(EncryptFile, KeepsNoPasswordsOfADocumentForCertificates) {
+    const TestIdentity& reader = TestPki::signer();
+    const PdfCommon::Recipient recipient{reader.certificateHandle(), -1};
+    EncryptOptionTD forReader;
+    forReader.forRecipients = 1;
+    forReader.recipients = &recipient;
+    forReader.recipientCount = 1;
+    Rewriter plain(plainPdf());
+    EXPECT_TRUE(plain.document.SetDestEncryptOption(forReader));
+    std::istringstream sealed(plain.write());
+    CPDFEncryptFile source(sealed, reader.keyHandle(), reader.certificateHandle());
+    for (const int choice :
+         {PdfCommon::KEEP_OWNER_PASSWORD, PdfCommon::KEEP_USER_PASSWORD, PdfCommon::KEEP_BOTH_PASSWORDS}) {
+        SCOPED_TRACE(choice);
+        EncryptOptionTD option = request("", "");
+        option.sourcePasswords = choice;
+        source.SetDestEncryptOption(option);
+        std::ostringstream out;
+        EXPECT_EQ(source.DoEncryptFile(out), 3002);
+        EXPECT_EQ(out.str(), "");
+
+        forReader.sourcePasswords = choice;
+        EXPECT_TRUE(source.SetDestEncryptOption(forReader));
+        EXPECT_EQ(source.DoEncryptFile(out), 0);
+        std::istringstream again(out.str());
+        EXPECT_EQ(CPDFEncryptFile(again, nullptr, 0U).getDocument(), nullptr);
+        EXPECT_NE(CPDFEncryptFile(again, reader.keyHandle(), reader.certificateHandle()).getDocument(),
+                  nullptr);
+    }
 }
 
 TEST(EncryptFile, GrantsWhatIsAsked) {
