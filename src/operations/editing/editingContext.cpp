@@ -121,7 +121,8 @@ bool EditingContext::appendOutline(int index, const QmOutlineInfo& info) {
 // --- annotations
 
 bool EditingContext::hasPage(int page) const {
-    return page >= 1 && page <= editor().PdfGetPDFPageNum();
+    const int count = editor().PdfGetPDFPageNum();
+    return page >= 1 && page <= count;
 }
 
 bool EditingContext::readAnnot(CAnnotsOperation& first, qm_AnnotInfo& record) {

@@ -81,6 +81,7 @@ TEST(OpenDocument, NeedsADocumentAndItsOwner) {
         [&] { toolkit.getOutlineRotate(1); },      [&] { toolkit.getOutlineMaxIndex(); },
         [&] { toolkit.enumOutline(0, outline); },  [&] { toolkit.nextOutline(outline); },
         [&] { toolkit.enumAnnot(1, annotation); }, [&] { toolkit.nextAnnot(annotation); },
+        [&] { toolkit.enumAnnot(0, annotation); },
     };
     const std::function<void()> changes[] = {
         [&] { toolkit.modifyOutline(outline); },     [&] { toolkit.deleteOutline(0); },
