@@ -44,6 +44,9 @@ std::u16string scramble(std::u16string_view text) {
 }
 
 std::optional<std::u16string> unscramble(std::u16string_view scrambled) {
+    if (scrambled.empty()) {
+        return std::u16string();
+    }
     if (!std::ranges::all_of(scrambled, [](char16_t c) { return quillmark::hexDigitValue(c) >= 0; })) {
         return std::nullopt;
     }
@@ -56,7 +59,7 @@ std::optional<std::u16string> unscramble(std::u16string_view scrambled) {
     }
     std::u16string text;
     const std::size_t padding = record.empty() ? 0 : static_cast<unsigned char>(record[0]);
-    if (padding > record.size()) {
+    if (padding < 1 || padding > longestPadding || record.size() < 1 + padding + sizeof(char16_t)) {
         return std::nullopt;
     }
     for (std::size_t index = 1 + padding; index + 1 < record.size(); index += 2) {

@@ -169,11 +169,11 @@ TEST_F(Settings, KeepPasswordsOfEveryLength) {
 }
 
 TEST_F(Settings, ReadOldAndOddFiles) {
-    // Numbers are written here as other versions and people write them. One password states more padding than
-    // it has.
+    // Numbers are written here as other versions and people write them. The password has small letters and a
+    // digit too many.
     ASSERT_EQ(load("<wyn-config><sign-settings selected='gone'>"
                    "<sign-setting name='a' ts-type='2' sign-type='0x' sig-page='010' sig-ax=' +1.5x'/>"
-                   "<sign-setting name='b' ts-type='3' ts-passwd='5A00'/><sign-setting sign-type='3'/>"
+                   "<sign-setting name='b' ts-type='3' ts-passwd='5b5c1c1d7'/><sign-setting sign-type='3'/>"
                    "</sign-settings><cert-settings>"
                    "<cert-setting name='a' text-flag='3f'/><cert-setting name='b' text-flag='ff'/>"
                    "<cert-setting name='c' text-flag='63'/><cert-setting name='d' text-flag='0x3f'/>"
@@ -194,7 +194,7 @@ TEST_F(Settings, ReadOldAndOddFiles) {
     EXPECT_EQ(sign.sigField.ax, 1.5F);
     module.getSignInfo(u"b", sign);
     EXPECT_EQ(sign.timestampType, 11);
-    EXPECT_TRUE(sign.timestampPasswd.empty());
+    EXPECT_TRUE(sign.timestampPasswd == u"A");
     const std::pair<const char16_t*, unsigned int> flags[] = {{u"a", 3}, {u"b", 255}, {u"c", 63}, {u"d", 63}};
     for (const auto& [name, flag] : flags) {
         WynCertInfo cert;
@@ -276,6 +276,14 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         module.getSignNames(names);
         EXPECT_EQ(this->names(names), "default ");
         EXPECT_EQ(module.getDefaultCertFlag(false), 7U);
+    }
+    // Passwords that somebody typed: too short for any password, with nothing behind the padding, without
+    // padding, and with too much of it.
+    for (const std::string typed : {"5", "5812", "5a1234", "531234567890123456789012"}) {
+        EXPECT_EQ(load("<wyn-config version='2'><output-settings><output-setting name='a' user-passwd='" +
+                       typed + "'/></output-settings></wyn-config>"),
+                  WYN_ERROR_LOAD_SETTINGS)
+            << typed;
     }
     writeFile(file, good);
 
