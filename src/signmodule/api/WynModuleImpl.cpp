@@ -32,10 +32,13 @@ WynModuleImpl::WynModuleImpl(const WynModuleImpl& other) : WynModuleImpl() {
 WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
     if (this != &other) {
         auto copy = std::make_unique<ModuleSettings>(*other.settings_);
-        copy->dirServers = std::move(settings_->dirServers);
+        // A new copy of settings from the user's own file saves to this file, so it needs the file's servers.
+        if (knownFile_ || !other.settingPath_.empty()) {
+            copy->dirServers = std::move(settings_->dirServers);
+        }
         settings_ = std::move(copy);
         crlCacheFolder_ = other.crlCacheFolder_;
-        defaultFileIsUnread_ = other.defaultFileIsUnread_;
+        loadedPath_ = other.loadedPath_;
         knownFile_ = other.knownFile_;
         errorMessage_ = other.errorMessage_;
         errorReason_ = other.errorReason_;

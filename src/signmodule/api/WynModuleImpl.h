@@ -30,8 +30,8 @@ inline constexpr int WYN_REVISION = 100;
 class SIGNMODULE_EXPORT WynModuleImpl {
 public:
     WynModuleImpl();
-    // Copying leaves out the directory servers, the path of the settings file, and the certificate from
-    // expectSigner().
+    // A copy verifies without directory servers, saves to the user's own file, and expects no signer. An
+    // assigned object keeps its own directory servers, settings file and expected signer.
     WynModuleImpl(const WynModuleImpl& other);
     WynModuleImpl& operator=(const WynModuleImpl& other);
     ~WynModuleImpl();
@@ -190,8 +190,9 @@ private:
     std::string dirServerList_;                 // the directory servers, joined with ","
     std::string crlCacheFolder_;                // empty until it is needed
     std::string settingPath_;                   // empty: the user's own file
-    bool defaultFileIsUnread_ = false;
-    std::optional<std::string> knownFile_;  // what the settings file held when it was read or written last
+    // The file that the settings were read from or written to last; empty when loading failed.
+    std::string loadedPath_;
+    std::optional<std::string> knownFile_;  // what this file held then; no value before the first time
     std::u16string version_;                // WYN_REVISION as a text
     std::u16string errorMessage_;
     std::string errorReason_;

@@ -32,7 +32,7 @@ std::string joined(const std::vector<std::string>& texts) {
     return result;
 }
 
-// Renames the user's own settings file before a save replaces it with settings that weren't loaded from it.
+// Renames a settings file before a save replaces it with settings that weren't loaded from it.
 class UnreadFile {
 public:
     explicit UnreadFile(const std::string& path) : path_(path), backup_(path + ".bak") {}
@@ -93,16 +93,16 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         settings_->output.values.clear();
         settingsWarning_.clear();
         const SettingsPaths paths = findSettingsPaths();
-        knownFile_ = contentOf(path ? path : paths.file);
-        const SettingsFile found =
-            readSettings(path ? path : paths.file, *settings_, errorReason_, settingsWarning_);
+        const std::string file = path ? path : paths.file;
+        knownFile_ = contentOf(file);
+        const SettingsFile found = readSettings(file, *settings_, errorReason_, settingsWarning_);
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
         if (found == SettingsFile::missing && !isLoaded) {
             errorReason_ = "The file does not exist.";
         }
         settingPath_ = isLoaded && path ? path : "";
-        defaultFileIsUnread_ = !isLoaded;
+        loadedPath_ = isLoaded ? file : "";
         crlCacheFolder_ = paths.cacheFolder;
         const char16_t* defaultName = quillmark::isJapaneseUser() ? u"初期設定" : u"default";
         settings_->sign.needOne(defaultName);
@@ -119,7 +119,8 @@ WynErrCode WynModuleImpl::save() {
         quillmark::createFolders(paths.cacheFolder, 0700);
         const std::string path = settingPath_.empty() ? paths.file : settingPath_;
         const FolderLock lock(std::filesystem::path(path).parent_path());
-        const std::string present = defaultFileIsUnread_ ? "" : contentOf(path);
+        const bool isUnread = knownFile_ && path != loadedPath_;
+        const std::string present = isUnread ? "" : contentOf(path);
         if (knownFile_ && !present.empty() && present != *knownFile_) {
             knownFile_ = present;
             errorReason_ =
@@ -127,16 +128,16 @@ WynErrCode WynModuleImpl::save() {
             return WYN_ERROR_SAVE_SETTINGS;
         }
         const UnreadFile unread(path);
-        if (defaultFileIsUnread_ && !unread.putAside()) {
+        if (isUnread && !unread.putAside()) {
             return WYN_ERROR_SAVE_SETTINGS;
         }
         if (!writeSettings(path, *settings_, present)) {
-            if (defaultFileIsUnread_) {
+            if (isUnread) {
                 unread.putBack();
             }
             return WYN_ERROR_SAVE_SETTINGS;
         }
-        defaultFileIsUnread_ = false;
+        loadedPath_ = path;
         knownFile_ = contentOf(path);
         const auto faults = settings_->findIncomplete();
         return faults.empty() ? WYN_SUCCESS : faults.back();

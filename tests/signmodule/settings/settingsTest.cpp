@@ -321,6 +321,29 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
 }
 
+// Copies save to the user's own file, wherever their settings come from.
+TEST_F(Settings, OfCopiesReplaceNothingForGood) {
+    const std::string server = "<vrfy-setting><dir-server srv-name='ldap://own.example/'/></vrfy-setting>";
+    ASSERT_EQ(load("<wyn-config version='2'>" + server + "</wyn-config>"), WYN_SUCCESS);
+    EXPECT_EQ(WynModuleImpl(module).save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+    const std::string own = readFile(file);
+    EXPECT_NE(own.find("ldap://own.example/"), std::string::npos);
+    EXPECT_FALSE(std::filesystem::exists(file + ".bak"));
+
+    const std::string elsewhere = folder.file("other.xml");
+    const std::string others =
+        "<wyn-config version='2'><sign-settings><sign-setting name='other'/></sign-settings></wyn-config>";
+    writeFile(elsewhere, others);
+    ASSERT_EQ(module.loadSetting(elsewhere.c_str()), WYN_SUCCESS);
+    WynModuleImpl copy(module);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(copy.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+        EXPECT_NE(readFile(file).find("\"other\""), std::string::npos);
+        EXPECT_EQ(readFile(file + ".bak"), own);
+        EXPECT_EQ(readFile(elsewhere), others);
+    }
+}
+
 // Unknown entries may come from a later version, or from somebody who has added them for his office.
 TEST_F(Settings, KeepWhatTheyDoNotKnow) {
     const std::string added = " note='for the &lt;office&gt;'";
