@@ -44,6 +44,10 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
         errorReason_ = other.errorReason_;
         warning_ = other.warning_;
         settingsWarning_ = other.settingsWarning_;
+        if (!other.expectedSigner_.x509Data.empty()) {
+            expectedSigner_ = other.expectedSigner_;
+        }
+        whenOutputFails_ = other.whenOutputFails_;
     }
     return *this;
 }

@@ -30,8 +30,9 @@ inline constexpr int WYN_REVISION = 100;
 class SIGNMODULE_EXPORT WynModuleImpl {
 public:
     WynModuleImpl();
-    // A copy verifies without directory servers, saves to the user's own file, and expects no signer. An
-    // assigned object keeps its own directory servers, settings file and expected signer.
+    // A copy verifies without directory servers, and saves to the user's own file. An assigned object keeps
+    // its directory servers and the path of its settings file, and also the certificate from expectSigner()
+    // when `other` has none.
     WynModuleImpl(const WynModuleImpl& other);
     WynModuleImpl& operator=(const WynModuleImpl& other);
     ~WynModuleImpl();

@@ -175,6 +175,20 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
         EXPECT_EQ(addTimeStamp(file, "http://127.0.0.1:1/").code, WYN_ERROR_ADD_TIME_STAMP);
     }
     EXPECT_EQ(addTimeStamp(dummy, "http://127.0.0.1:1/").code, WYN_ERROR_ADD_TIME_STAMP);
+
+    // A copy of the module accepts no other signers than the module itself.
+    for (const auto& [expected, code] :
+         {std::pair(&TestPki::secondSigner(), -175), {&TestPki::signer(), 0}}) {
+        const std::string certificate = expected->certificateDer();
+        WynCertDefine signer;
+        signer.setX509Data(certificate.data(), certificate.size());
+        WynModuleImpl::getWynModuleImplPtr(module)->expectSigner(signer);
+        WynModule copy(module);
+        copy = WynModule();  // expects nobody, which takes no expectation away
+        std::istringstream input(dummy), data(signature);
+        std::ostringstream output;
+        EXPECT_EQ(copy.makeEmbed(input, output, data, nullptr, nullptr), code);
+    }
 }
 
 TEST_F(SignElsewhere, AddsATimeStamp) {
