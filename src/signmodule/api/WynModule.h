@@ -63,8 +63,9 @@ public:
 
     // --- sign. Null pointers mean "none"; flags are WynVerifyFlags for the signer's certificate.
 
-    // Makes the fields, signs the field `fieldName`, and applies the output setting. When only one field is
-    // made, it is signed even without `fieldName`. Without `signInfo`, or with signType 0, nothing is signed.
+    // Makes the fields, signs the field `fieldName`, and applies the output setting. When `fieldCount` is 0
+    // and `signInfo.sigField` has a name, this field is made. When only one field is made, it is signed even
+    // without `fieldName`. Without `signInfo`, or with signType 0, nothing is signed.
     WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,
                          const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;

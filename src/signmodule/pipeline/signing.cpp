@@ -61,6 +61,7 @@ private:
 
     bool hasFieldToSign() const { return fieldToSign_ && !fieldToSign_->empty(); }
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
+    bool wantsSignature() const { return job_.signInfo && job_.certInfo && job_.signInfo->signType != 0; }
 
     const Job& job_;
     bool isOpen_ = false;
@@ -78,6 +79,9 @@ private:
 
 WynErrCode Signing::run() {
     chooseFields();
+    if (fieldCount_ < 1 && !hasFieldToSign() && wantsSignature()) {
+        return WYN_ERROR_NO_FIELD_NAME;
+    }
     for (const auto step : {&Signing::checkRecipients, &Signing::useExistingField, &Signing::checkImage,
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {

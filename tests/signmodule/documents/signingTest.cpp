@@ -426,6 +426,7 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
         {"no certificate setting", -195, plain, [](SigningJob& c) { c.hasCertificate = false; }},
         {"a field that is missing", -192, plain, [](SigningJob& c) { c.fieldName = u"Third"; }},
         {"one field made, another signed", 0, twoFields, [](SigningJob& c) { c.fieldName = u"Second"; }},
+        {"no field to sign", -197, plain, [](SigningJob& c) { c.settings.sigField.name.clear(); }},
         {"a signed field", -182, signedFile, [&](SigningJob& c) { useField(c, u"Signature"); }},
         {"a time stamp without address", -181, plain, [](SigningJob& c) { c.settings.timestampType = 1; }},
         {"an unknown time stamp", -181, plain, [](SigningJob& c) { c.settings.timestampType = 3; }},
