@@ -28,7 +28,8 @@ public:
     virtual void OnImplementts() const = 0;
 
     // Fetches a token and stores its DER in `token`, which is empty before. `digest` is the digest of the
-    // signature value `data`. `nonce` is 8 random bytes. Returns false when there is no token.
+    // signature value `data`. `nonce` is 8 random bytes. Returns false when there is no token, so that
+    // signing fails. When the function returns true with an empty `token`, the signature has no time stamp.
     virtual bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                                const std::vector<unsigned char>& digest,
                                const std::vector<unsigned char>& nonce) const = 0;
