@@ -52,15 +52,13 @@ TimeStampResult checkToken(SignedData& token, std::span<const unsigned char> sig
                                                                : NOT_CHECKED;
 }
 
+// The token doesn't say whose it is, and each library knows only those of its own service: all that are
+// installed are asked.
 TimeStampResult checkVendorToken(const TokenBytes& token, std::span<const unsigned char> signatureValue) {
     const TokenBytes value(signatureValue.begin(), signatureValue.end());
-    if (bindPfuLibrary()) {
-        return checkPfuToken(token, value) ? VALID : NOT_VALID;
-    }
-    if (bindAmanoLibrary()) {
-        return checkAmanoToken(token, value) ? VALID : NOT_VALID;
-    }
-    return NOT_CHECKED;
+    return checkPfuToken(token, value) || checkAmanoToken(token, value) ? VALID
+           : bindPfuLibrary() || bindAmanoLibrary()                     ? NOT_VALID
+                                                                        : NOT_CHECKED;
 }
 
 }  // namespace
@@ -139,12 +137,10 @@ bool PDFDigSignVerify::getTimeStampCerts(std::vector<PDFCert>& certificates) con
             *token, [this] { static_cast<void>(verifyTimeStamp()); }, certificates);
     }
     certificates.clear();
-    const bool asksPfu = state.isPfuSignature || !bindAmanoLibrary();
+    const TokenBytes& token = state.value->timeStampToken;
     TokenBytes der;
-    const auto fetch = [&](int index) {
-        return (asksPfu ? getPfuTokenCert : getAmanoTokenCert)(state.value->timeStampToken, index, der) == 1;
-    };
-    for (int index = 0; fetch(index); ++index) {
+    const auto getCertificate = getPfuTokenCert(token, 0, der) == 1 ? getPfuTokenCert : getAmanoTokenCert;
+    for (int index = 0; getCertificate(token, index, der) == 1; ++index) {
         if (quillmark::X509Owner certificate =
                 quillmark::certificateFrom({reinterpret_cast<const char*>(der.data()), der.size()})) {
             assign(certificates.emplace_back(), std::move(certificate));

@@ -1,5 +1,7 @@
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include "digsign/timestamps/PDFAmanoTimeStamp.h"
 #include "digsign/timestamps/PDFStdTimeStamp.h"
 #include "platform/digest.h"
 #include "signedFile.h"
@@ -105,4 +107,21 @@ TEST(TimeStamps, CanBeOfTheDocumentItself) {
                               {{TestPki::signer()}});
     });
     EXPECT_FALSE(OpenForm(forged.bytes).signatures.at(0).verify());
+}
+
+// This test comes last in the file, since a loaded library stays.
+TEST(TimeStamps, OfAServiceAreReadByItsOwnLibrary) {
+    for (const char* library : {TSLIB_STUB, ASDTST_STUB}) {
+        ASSERT_NE(dlopen(library, RTLD_NOW | RTLD_LOCAL), nullptr) << dlerror();
+    }
+    const PDF_DigSign::PDFAmanoTimeStamp amano("stamps.example", "", "");
+    SignedFile file;
+    file.sign({&amano, nullptr, 0, 1});
+    const auto unknown = [](const std::string&) { return std::string("\x30\x03\x02\x01\x05"); };
+    file.sign([&](const std::string& content) {
+        return makeSignedData(content, Content::DETACHED, {{TestPki::signer(), unknown}});
+    });
+    OpenForm form(file.bytes);
+    EXPECT_EQ(form.signatures.at(0).verifyTimeStamp(), 0);
+    EXPECT_EQ(form.signatures.at(1).verifyTimeStamp(), 1);
 }
