@@ -100,12 +100,9 @@ std::string PDFDigSignVerify::getTimeStampDate() const {
         const TimeStampInfoOwner information = informationOf(state);
         return information ? dateText(TS_TST_INFO_get_time(information.get())) : date;
     }
-    if (bindPfuLibrary()) {
-        getPfuTokenTime(state.value->timeStampToken, date);
-    } else if (bindAmanoLibrary()) {
-        getAmanoTokenTime(state.value->timeStampToken, date);
-    }
-    return date;
+    const TokenBytes& token = state.value->timeStampToken;
+    const bool isRead = getPfuTokenTime(token, date) || getAmanoTokenTime(token, date);
+    return isRead ? date : "";  // without a time, `date` may be the PFU library's message
 }
 
 std::string PDFDigSignVerify::getTimeStampType() const {

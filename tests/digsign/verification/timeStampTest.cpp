@@ -123,5 +123,7 @@ TEST(TimeStamps, OfAServiceAreReadByItsOwnLibrary) {
     });
     OpenForm form(file.bytes);
     EXPECT_EQ(form.signatures.at(0).verifyTimeStamp(), 0);
+    EXPECT_EQ(form.signatures[0].getTimeStampDate(), "20110330014111Z");
     EXPECT_EQ(form.signatures.at(1).verifyTimeStamp(), 1);
+    EXPECT_EQ(form.signatures[1].getTimeStampDate(), "");
 }
