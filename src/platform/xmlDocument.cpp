@@ -176,11 +176,14 @@ private:
 
 // Stops the parser and notes the error. libxml2 calls such a document well-formed: only the observer tells
 // that it isn't.
-void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*) {
+void refuse(void* context, const char* reason) {
     const xmlParserInput* input = static_cast<xmlParserCtxt*>(context)->input;
-    observerOf(context).note("a DOCTYPE is not allowed here", input ? input->line : 0,
-                             input ? input->col : 0);
+    observerOf(context).note(reason, input ? input->line : 0, input ? input->col : 0);
     xmlStopParser(static_cast<xmlParserCtxt*>(context));
+}
+
+void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*) {
+    refuse(context, "a DOCTYPE is not allowed here");
 }
 
 // Declares external entities with an empty text, since libxml2 would otherwise read their files when it
@@ -215,6 +218,19 @@ bool hasTooManyNames(std::string_view text) {
         }
     }
     return std::max(attributes, namespaces) > most;
+}
+
+// Begins the document. The parser has read the declaration, so it knows the encoding and can decode the rest
+// of the text: only there `hasTooManyNames()` sees every name.
+void refuseTooManyNames(void* context) {
+    xmlSAX2StartDocument(context);
+    xmlParserInput* input = static_cast<xmlParserCtxt*>(context)->input;
+    while (input->buf->encoder && xmlParserInputGrow(input, 1) > 0) {
+    }
+    if (hasTooManyNames(
+            {reinterpret_cast<const char*>(input->cur), static_cast<std::size_t>(input->end - input->cur)})) {
+        refuse(context, "an element has too many attributes");
+    }
 }
 
 }  // namespace
@@ -380,6 +396,7 @@ std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char
     context->sax->serror = noteError;
     if (!how.allowDoctype) {
         context->sax->internalSubset = refuseDoctype;
+        context->sax->startDocument = refuseTooManyNames;
     }
     const bool expands = how.allowDoctype && how.expandEntities;
     if (expands) {
@@ -388,8 +405,6 @@ std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char
     XmlDocument result(nullptr);
     if (bytes.size() > INT_MAX) {
         observer.note("the text is too long", 0, 0);
-    } else if (!how.allowDoctype && hasTooManyNames(bytes)) {
-        observer.note("an element has too many attributes", 0, 0);
     } else {
         const int options = XML_PARSE_NONET | XML_PARSE_NOWARNING | XML_PARSE_NOERROR |
                             (encoding ? XML_PARSE_IGNORE_ENC : 0) | (expands ? XML_PARSE_NOENT : 0) |

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "support/iconvText.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -101,6 +102,11 @@ TEST(XmlDocument, RefusalsTellThePlace) {
     for (int i = 0; i < 100000; ++i) {
         nested += "<a>";
     }
+    std::string crowded = "<a";
+    for (int i = 0; i < 2000; ++i) {
+        crowded += " a" + std::to_string(i) + "=''";
+    }
+    crowded += "/>";
     const struct {
         std::string text;
         int line;
@@ -111,6 +117,8 @@ TEST(XmlDocument, RefusalsTellThePlace) {
         {"\n<!DOCTYPE a [<!ENTITY e 'x'>]><a>&e;</a>", 2, "DOCTYPE"},
         {"<!DOCTYPE a SYSTEM 'http://127.0.0.1:1/a.dtd'><a/>", 1, "DOCTYPE"},
         {nested, 1, "depth"},
+        {crowded, 1, "attributes"},
+        {iconvText("UTF-8", "UTF-16", crowded), 1, "attributes"},
         {"<a>\x01</a>", 1, ""},
         {"<a>&#1;</a>", 1, ""},
         {"<a/><b/>", 1, ""},
