@@ -22,7 +22,7 @@ public:
 
     // endDocument() closes the output. Without endDocument(), the next setOutput() or the destructor closes
     // the output. A stream must exist until then. A file replaces the old file when the output is closed,
-    // unless something failed.
+    // unless something failed, or the document has no end: without endDocument(), no element may be open.
     virtual void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) = 0;
     virtual void setOutput(std::ostream& output, const UnicodeString& encoding) = 0;
     // The encoding is "utf-8" or "shift_jis"; when it is empty, that of setOutput() counts.

@@ -100,7 +100,8 @@ void XmlSerializerImpl::setOutput(const UnicodeString& fileName, const UnicodeSt
     useOutput(file_->stream(), encoding);
 }
 
-// Returns false when a part of the output could not be written.
+// Returns false when a part of the output could not be written. The beginning of a document replaces no file:
+// its writer has failed before the end.
 bool XmlSerializerImpl::closeOutput() {
     if (!output_) {
         return true;
@@ -109,7 +110,7 @@ bool XmlSerializerImpl::closeOutput() {
         flush();
     }
     bool isComplete = !output_->fail();
-    if (file_) {
+    if (file_ && state_ == State::content && getDepth() == 0) {
         isComplete = file_->commit() && isComplete;
     }
     abandonOutput();
@@ -175,6 +176,7 @@ void XmlSerializerImpl::endDocument() {
     while (getDepth() > 0) {
         endTag(getNamespace(), getName());
     }
+    state_ = State::content;
     if (!closeOutput()) {
         throwIOError(4103, checkStreamSource, LxEmptyString::EMPTY_VALUE);
     }

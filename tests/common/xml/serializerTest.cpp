@@ -172,4 +172,19 @@ TEST(XmlSerializer, AFileIsReplacedOnlyAsAWhole) {
     });
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 1);
     EXPECT_EQ(readFile(path).size(), 100007U);
+
+    const std::pair<std::function<void(LxXmlSerializer&)>, const char*> withoutEndDocument[] = {
+        {[](auto& serializer) { serializer.startDocument(u"", u""); }, "old"},
+        {[](auto& serializer) { serializer.startTag(none, a).startTag(none, b).endTag(none, b); }, "old"},
+        {[](auto& serializer) { serializer.startTag(none, a).endTag(none, a); }, "<a/>"},
+    };
+    for (const auto& [write, expected] : withoutEndDocument) {
+        writeFile(path, "old");
+        const LxPtr<LxXmlSerializer> unended = LxXmlUtil::createXmlSerializer();
+        unended->setOutput(UnicodeString::fromUTF8(path), u"");
+        write(*unended);
+        std::ostringstream next;
+        unended->setOutput(next, u"");
+        EXPECT_EQ(readFile(path), expected);
+    }
 }
