@@ -8,14 +8,17 @@ using namespace quillmark::jni;
 namespace {
 
 // Calls `work` with the native object and the streams, and returns the text or number that `work` returns.
-// When `work` returns a number of 0 or above but the output fails, returns WYN_ERROR_OUTPUT_DATA.
+// When the output fails, returns WYN_ERROR_OUTPUT_DATA, or the error reply with its message, unless `work`
+// returns a number below 0.
 template <typename Work>
 auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Work work) {
     return guarded(env, [&] {
         const auto client = nativeOf<WynClientXmlLxNN>(env, object);
         LxJavaStreamIO streams(env, input, output);
         if constexpr (std::is_same_v<decltype(work(*client, &streams)), WynWString>) {
-            return newJavaString(env, work(*client, &streams).c_str());
+            const WynWString text = work(*client, &streams);
+            return newJavaString(
+                env, (streams.finish() ? text : client->createErrorResponse(WYN_ERROR_OUTPUT_DATA)).c_str());
         } else {
             const jint result = work(*client, &streams);
             return result >= 0 && !streams.finish() ? static_cast<jint>(WYN_ERROR_OUTPUT_DATA) : result;

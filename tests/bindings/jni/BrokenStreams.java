@@ -155,6 +155,8 @@ class BrokenStreams {
                 "request that breaks off");
             Documents.expect(true, client.createCertResponse(new Input(request, 9, 8192, null)).contains("Error"),
                 "target that breaks off");
+            Documents.expect(client.createErrorResponse(-696),
+                client.createSignResponse("", new BufferedOutputStream(new FullDisk(), 10_000)), "reply for a full disk");
         }
     }
 
