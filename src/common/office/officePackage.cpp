@@ -39,7 +39,7 @@ public:
     // Returns an empty text when the element has no such attribute. Attributes in these parts have no prefix,
     // so the parser finds them under the default namespace.
     UnicodeString attribute(LxName Names::*name) const {
-        const UnicodeString value = parser_.getAttributeValue(parser_.getNamespace(), names_.*name);
+        const UnicodeString value = parser_.getAttributeValue(parser_.getNamespace(LxName()), names_.*name);
         return value.isBogus() ? UnicodeString() : value;
     }
 

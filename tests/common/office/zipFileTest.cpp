@@ -200,16 +200,18 @@ TEST(ZipFile, ReadsContentTypesAndRelationships) {
     const auto relation = [](const std::string& id, const std::string& target, const std::string& rest = {}) {
         return "<Relationship Id='" + id + "' Type='" + id + "' Target='" + target + "' " + rest + "/>";
     };
+    // This part names the namespace by a prefix, the others by default.
     const std::string main =
-        "<Relationship Id='1' "
+        "<p:Relationships xmlns:p='http://schemas.openxmlformats.org/package/2006/relationships'>"
+        "<p:Relationship Id='1' "
         "Type='http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument' "
-        "Target='/a/main%20part.xml'/>";
+        "Target='/a/main%20part.xml'/></p:Relationships>";
     std::istringstream source(zip(
         {{"[Content_Types].xml",
           types + "<Default Extension='xml' ContentType='text/x'/><Default Extension='.bin' ContentType='b'/>"
                   "<Override PartName='/a/main part.xml' "
                   "ContentType='application/vnd.ms-excel.sheet.binary.macroEnabled.main'/></Types>"},
-         {"_rels/.rels", relationships + main + "</Relationships>"},
+         {"_rels/.rels", main},
          {"a/main part.xml", "m"},
          {"a/_rels/main part.xml.rels", relationships + relation("up", "../b.xml") +
                                             relation("root", "/c.XML") +
