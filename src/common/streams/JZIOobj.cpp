@@ -147,15 +147,16 @@ int JZStreamIOobj::Read(char* buffer, int size) {
     if (size < 0) {
         return -1;
     }
-    if (!source_->good()) {
-        return 0;
+    int count = 0;
+    if (source_->good()) {
+        try {
+            source_->read(buffer, size);
+        } catch (const std::ios_base::failure&) {
+            // gcount() tells how much arrived.
+        }
+        count = static_cast<int>(source_->gcount());
     }
-    try {
-        source_->read(buffer, size);
-    } catch (const std::ios_base::failure&) {
-        // gcount() tells how much arrived.
-    }
-    return static_cast<int>(source_->gcount());
+    return count == 0 && source_->bad() ? -1 : count;
 }
 
 bool JZStreamIOobj::Seek(std::int64_t offset, int whence) {

@@ -80,7 +80,7 @@ private:
 };
 
 // Reads a stream of the caller, which has to outlive this object. Read() returns the number of bytes that
-// arrived. This number is 0 at the end, and also when the stream has failed.
+// arrived. This number is 0 at the end, and -1 when the stream has failed.
 class TRELCOMMON_EXPORT JZStreamIOobj : public JZIOobj {
 public:
     explicit JZStreamIOobj(std::istream* source) : source_(source) { SetBinary(); }

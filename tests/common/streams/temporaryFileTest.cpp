@@ -180,3 +180,13 @@ TEST(JZIOobj, CountsFromBehindAMacHeader) {
         EXPECT_EQ(device->Write("x", 1), -1);
     }
 }
+
+TEST(JZIOobj, TellsAFailureFromTheEnd) {
+    TemporaryFolder folder;
+    std::ifstream source(folder.path());  // a folder opens, but can't be read
+    JZStreamIOobj stream(&source);
+    ASSERT_TRUE(stream.Open());
+    char read;
+    EXPECT_EQ(stream.Read(&read, 1), -1);
+    EXPECT_EQ(stream.Read(&read, 1), -1);
+}
