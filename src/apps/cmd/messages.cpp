@@ -16,7 +16,10 @@ std::string toNarrow(std::u16string_view text) {
 std::string quoted(const PdfDigSigSub::WynWString& text) {
     std::u16string result = u"\"";
     for (const char16_t c : text.empty() ? std::u16string() : printableText(text.c_str())) {
-        result.append(c == u'"' ? u"\\\"" : std::u16string(1, c));
+        if (c == u'"' || c == u'\\') {
+            result += u'\\';
+        }
+        result += c;
     }
     return toNarrow(result + u'"');
 }

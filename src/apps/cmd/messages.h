@@ -17,8 +17,8 @@ std::u16string toWide(std::string_view text);
 inline std::string toNarrow(const PdfDigSigSub::WynWString& text) {
     return toNarrow(text.empty() ? std::u16string_view() : std::u16string_view(text.c_str()));
 }
-// A text from a file, in quotes. Such a text may hold anything: quotes within it are written \", so that it
-// can't look like several texts.
+// A text from a file, in quotes. Such a text may hold anything: a backslash stands in front of quotes and
+// backslashes within it, so that it can't look like several texts.
 std::string quoted(const PdfDigSigSub::WynWString& text);
 inline PdfDigSigSub::WynWString toWynWString(std::string_view text) {
     return toWide(text).c_str();

@@ -39,9 +39,9 @@ TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
 
     PdfBuilder form = PdfBuilder::withPages(1);
     form.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R]>>>>";
-    form.objects[20] = "<</FT/Sig/T<FEFF004F006E0065000A00200032001B00630022>/P 3 0 R>>";
+    form.objects[20] = "<</FT/Sig/T<FEFF004F006E0065000A00200032001B0063005C0022>/P 3 0 R>>";
     for (const auto& [list, name] :
-         {std::pair("-sigfldlist", R"("One  2 c\"")"), std::pair("-profile", "Name = One  2 c\"\n")}) {
+         {std::pair("-sigfldlist", R"("One  2 c\\\"")"), std::pair("-profile", "Name = One  2 c\\\"\n")}) {
         const std::string fields = Console::run({"-verify", list, "1"}, form.build()).output;
         EXPECT_THAT(fields, HasSubstr(name));
         EXPECT_EQ(controlCharactersIn(fields), 0);
