@@ -212,10 +212,10 @@ LxMemStreamBuf::int_type LxMemStreamBuf::overflow(int_type character) {
     return character;
 }
 
-// Moves back by one character, for putback() and unget(). The data isn't changed, whatever `character` is.
-// Fails at the start of the data.
+// Moves back by one character for putback(). The data isn't changed, whatever `character` is. Fails at the
+// start of the data, and when `character` is eof(), as for unget() at the start of a block.
 LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
-    if (!eback()) {
+    if (traits_type::eq_int_type(character, traits_type::eof()) || !eback()) {
         return traits_type::eof();
     }
     if (gptr() != eback()) {
@@ -225,7 +225,7 @@ LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
     } else {
         return traits_type::eof();
     }
-    return traits_type::not_eof(character);
+    return character;
 }
 
 // Loads blocks until they contain the position or the sources have ended. Returns false when the position

@@ -37,11 +37,11 @@ MemStrStreamBuf::int_type MemStrStreamBuf::uflow() {
 }
 
 MemStrStreamBuf::int_type MemStrStreamBuf::pbackfail(int_type character) {
-    if (get_ == 0) {
+    if (get_ == 0 || traits_type::eq_int_type(character, traits_type::eof())) {
         return traits_type::eof();
     }
     --get_;
-    return traits_type::not_eof(character);
+    return character;
 }
 
 std::streamsize MemStrStreamBuf::xsputn(const char* bytes, std::streamsize count) {

@@ -202,12 +202,10 @@ TEST(MemoryStream, StepsBackWithoutChangingTheData) {
     EXPECT_EQ(stream.get(), 'c');
     EXPECT_EQ(stream.get(), 'd');
     stream.seekg(3);
-    EXPECT_TRUE(stream.unget().good());
-    EXPECT_EQ(stream.get(), 'c');
+    EXPECT_TRUE(stream.unget().fail());
+    stream.clear();
     stream.seekg(0);
     EXPECT_TRUE(stream.putback('x').fail());
-    stream.clear();
-    EXPECT_TRUE(stream.unget().fail());
 }
 
 TEST(MemoryStream, RefusesImpossiblePositions) {

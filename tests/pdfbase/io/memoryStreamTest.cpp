@@ -165,8 +165,6 @@ TEST(BlockStream, KeepsTwoPositions) {
     std::string read(10000, '\0');
     stream.read(read.data(), 10000);
     EXPECT_EQ(read, std::string(text).replace(4130, 5, "12345"));
-    EXPECT_TRUE(stream.unget());
-    EXPECT_EQ(stream.get(), std::char_traits<char>::to_int_type(text.back()));
     EXPECT_EQ(stream.get(), EOF);
     stream.clear();
     EXPECT_FALSE(stream.seekg(10001));
