@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cstdlib>
 #include <cstring>
+#include <iterator>
 #include <memory>
 
 #include "imaging/pictureFormats.h"
@@ -20,14 +22,17 @@ namespace {
 
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFClientOpenExt);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFClose);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFGetBitRevTable);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFGetField);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFGetFieldDefaulted);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFGetStrileOffset);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFIsTiled);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsAlloc);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsFree);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetErrorHandlerExtR);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetMaxSingleMemAlloc);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFOpenOptionsSetWarningHandlerExtR);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadEncodedStrip);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadRGBAImageOriented);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadScanline);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_TIFF, TIFFReadTile);
@@ -131,6 +136,36 @@ private:
     TIFF* tiff_ = nullptr;
 };
 
+bool isJbig(const TiffFile& file) {
+    return file.number<std::uint16_t>(TIFFTAG_COMPRESSION, 1) == COMPRESSION_JBIG;
+}
+
+// The decoder of JBIG takes memory for the size that stands in front of the data, and ends the whole program
+// when it gets none. So the data must not be larger than the picture. A fax may announce any number of rows,
+// and give the right number at its end: the number of the picture takes the place of the announced one.
+void checkJbigSize(const TiffFile& file, const Picture& picture, Bytes& bytes) {
+    constexpr std::size_t headerSize = 20;
+    const std::uint64_t start = TIFFGetStrileOffset(file.get(), std::uint32_t{0});
+    const ByteView stored = part(bytes, start, headerSize);
+    // libtiff turns the bits of each byte round when the file has the usual order.
+    const bool isTurned =
+        file.number<std::uint16_t>(TIFFTAG_FILLORDER, FILLORDER_MSB2LSB) == FILLORDER_MSB2LSB;
+    const unsigned char* const turned = TIFFGetBitRevTable(isTurned ? 1 : 0);
+    Bytes header;
+    std::transform(stored.begin(), stored.end(), std::back_inserter(header),
+                   [turned](std::uint8_t byte) { return turned[byte]; });
+    const std::uint32_t rows = static_cast<std::uint32_t>(picture.rows);
+    const bool hasMoreRows = bigEndian(header, 8, 4) > rows;
+    const bool isFax = (header[19] & 0x20) != 0;
+    const std::size_t rowLength = (std::size_t{bigEndian(header, 4, 4)} + 7) / 8;
+    if (header[2] != 1 || rowLength != rowBytes(picture.columns, 1) || (hasMoreRows && !isFax)) {
+        refuse("The TIFF file is damaged: its data has another size");
+    }
+    for (std::size_t i = 0; hasMoreRows && i < 4; ++i) {
+        bytes[start + 8 + i] = turned[rows >> (24 - 8 * i) & 0xFF];
+    }
+}
+
 struct Layout {
     int bits = 1;
     int samples = 1;
@@ -160,9 +195,7 @@ struct Layout {
 std::optional<GS_ColorSpace> directColorSpace(const TiffFile& file, const Layout& layout) {
     const bool isUnsigned =
         file.number<std::uint16_t>(TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT) == SAMPLEFORMAT_UINT;
-    // JBIG can only be unpacked as a whole.
-    const bool hasRows = file.number<std::uint16_t>(TIFFTAG_COMPRESSION, 1) != COMPRESSION_JBIG;
-    if (!isUnsigned || !hasRows || !layout.isContiguous || layout.bits < 1 || layout.bits > 16) {
+    if (!isUnsigned || !layout.isContiguous || layout.bits < 1 || layout.bits > 16) {
         return std::nullopt;
     }
     std::optional<GS_ColorSpace> colorSpace;
@@ -270,6 +303,19 @@ template <typename Take>
 void eachRow(const TiffFile& file, const Picture& picture, std::size_t length, const Take& take) {
     TIFF* const tiff = file.get();
     const std::uint32_t rows = static_cast<std::uint32_t>(picture.rows);
+    if (isJbig(file)) {  // can only be unpacked as a whole
+        // Memory from calloc() costs nothing until the decoder has found data for it.
+        const std::unique_ptr<void, void (*)(void*)> strip(std::calloc(rows, length), std::free);
+        if (!strip) {
+            throw std::bad_alloc();
+        }
+        const tmsize_t size = static_cast<tmsize_t>(length * rows);
+        file.check(TIFFReadEncodedStrip(tiff, std::uint32_t{0}, strip.get(), size) == size);
+        for (std::uint32_t i = 0; i < rows; ++i) {
+            take(static_cast<const std::uint8_t*>(strip.get()) + i * length);
+        }
+        return;
+    }
     if (TIFFIsTiled(tiff) == 0) {
         file.check(TIFFScanlineSize64(tiff) == length);
         Bytes row(length);
@@ -357,9 +403,8 @@ void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
     setSize(picture, picture.columns, picture.rows, 32, limit);
     const std::size_t columns = static_cast<std::size_t>(picture.columns);
     const std::size_t count = columns * static_cast<std::size_t>(picture.rows);
-    // Refuses a short file with very many points. Eight times the plausible size is allowed, because the
-    // conversion makes the data larger.
-    if (count * 4 / 8 > file.largestPiece()) {
+    // Refuses a short file with very many points. Each of them takes at least one bit before the conversion.
+    if (count / 8 > file.largestPiece()) {
         refuseCutFile();
     }
     // A vector would write to all of the memory at once, before it is known whether the file has so much
@@ -394,6 +439,9 @@ Picture readTiff(Bytes bytes, std::size_t limit) {
     setSize(picture, file.number<std::uint32_t>(TIFFTAG_IMAGEWIDTH, 0),
             file.number<std::uint32_t>(TIFFTAG_IMAGELENGTH, 0), 1, limit);
     picture.orientation = usableOrientation(file.number<std::uint16_t>(TIFFTAG_ORIENTATION, 1));
+    if (isJbig(file)) {
+        checkJbigSize(file, picture, bytes);
+    }
     const Layout layout(file);
     if (const auto colorSpace = directColorSpace(file, layout)) {
         picture.colorSpace = *colorSpace;

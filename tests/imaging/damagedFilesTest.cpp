@@ -80,6 +80,23 @@ std::string tiff(const std::vector<std::pair<std::uint32_t, std::uint32_t>>& ent
     return file + littleEndian(8, 4) + std::string(100, 'x');
 }
 
+// A black and white TIFF file with data compressed by JBIG. Its bits are stored in one of two orders.
+std::string jbig(std::uint32_t columns, std::uint32_t rows, std::string data, std::uint32_t order) {
+    for (char& byte : data) {
+        unsigned turned = 0;
+        for (int bit = 0; bit < 8; ++bit) {
+            turned = turned << 1 | (static_cast<unsigned char>(byte) >> bit & 1U);
+        }
+        byte = order == 1 ? static_cast<char>(turned) : byte;
+    }
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> entries = {
+        {256, columns}, {257, rows}, {258, 1},    {259, 34661},
+        {266, order},   {273, 0},    {278, rows}, {279, static_cast<std::uint32_t>(data.size())}};
+    entries.insert(entries.begin() + 4, {262, 0});
+    entries[6].second = static_cast<std::uint32_t>(tiff(entries).size());
+    return tiff(entries) + data;
+}
+
 std::string resized(std::string jpeg, char frame, std::uint32_t size) {
     const std::size_t start = jpeg.find(std::string("\xFF") + frame);
     return jpeg.replace(start + 5, 4, bigEndian(size, 2) + bigEndian(size, 2));
@@ -145,6 +162,49 @@ TEST(DamagedPictures, AnnouncedSizesCostNothing) {
         }
     }
     EXPECT_LT(peakOfMemory() - before, 100 << 10);
+}
+
+// A nearly empty page of any size has tiny data. This data states its size once more, and the decoder ends
+// the program when it gets no memory for that size.
+TEST(JbigPictures, HaveTheSizeOfTheirData) {
+    using namespace std::string_literals;
+    constexpr std::uint32_t open = 0xFFFFFFFF;  // for a fax, which tells its length at the end
+    const std::string end = "\xFF\2"s;
+    const struct {
+        std::uint32_t columns, rows, columnsOfData, rowsOfData;
+        std::string options, content;
+        bool isRead;
+    } cases[] = {
+        {4960, 7016, 4960, 7016, "\x08"s, end, true},
+        {9921, 14031, 9921, 14031, "\x08"s, end, true},
+        {100, 100, 100, open, "\x28"s, end + "\xFF\5\0\0\0\x64"s, true},
+        {100, 100, 100, open - 1, "\x28"s, end + "\xFF\5\x7F\0\0\0"s, true},
+        {100, 100, 100, 1 << 30, "\x08"s, end, false},
+        {100, 100, 1 << 30, 100, "\x08"s, end, false},
+        {100, 100, 1 << 30, 1 << 30, "\x28"s, end, false},
+    };
+    for (const auto& one : cases) {
+        for (const std::uint32_t order : {1U, 2U}) {
+            SCOPED_TRACE(std::to_string(&one - cases) + " " + std::to_string(order));
+            const std::string data = "\0\0\1\0"s + bigEndian(one.columnsOfData, 4) +
+                                     bigEndian(one.rowsOfData, 4) + bigEndian(one.rows, 4) + "\0\0\0"s +
+                                     one.options + one.content;
+            const std::optional<Picture> picture = read(jbig(one.columns, one.rows, data, order));
+            ASSERT_EQ(picture.has_value(), one.isRead);
+            EXPECT_TRUE(!picture || picture->samples == Bytes((one.columns + 7) / 8 * one.rows));
+        }
+    }
+
+    // A staircase whose steps are one point wide and high.
+    const std::string stairs =
+        "\0\0\1\0\0\0\0\x14\0\0\0\x10\0\0\0\2\x08\0\3\x1C\x81\xC0\xFF\2\xE4\x90\xFF\2\xAD\x80"s +
+        repeated(end, 6);
+    const std::optional<Picture> picture = read(jbig(20, 16, stairs, 1));
+    ASSERT_TRUE(picture && picture->zeroIsWhite && picture->samples.size() == 48);
+    for (std::size_t row = 0; row < 16; ++row) {
+        const std::uint8_t* const bytes = &picture->samples[3 * row];
+        EXPECT_EQ(bytes[0] << 16 | bytes[1] << 8 | bytes[2], 0xFFFFFF << (24 - row) & 0xFFFFFF);
+    }
 }
 
 }  // namespace
