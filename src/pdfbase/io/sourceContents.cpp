@@ -27,6 +27,9 @@ public:
         }
         count = std::min(count, length_ - position);
         if (!users_->source) {
+            if (fetched_.empty()) {
+                throw lost();
+            }
             std::memcpy(to, fetched_.data() + position, static_cast<std::size_t>(count));
             return count;
         }
@@ -34,29 +37,30 @@ public:
         users_->source->clear();
         users_->source->seekg(position_ + position);
         users_->source->read(to, count);
-        // The bytes existed when the document was loaded. A save must fail when they are gone, rather than
-        // write only a part of them.
         if (users_->source->gcount() == 0) {
-            throw Failure(Failure::READING, "The document can't be read any more");
+            throw lost();
         }
         return users_->source->gcount();
     }
 
-    // Reads the content into memory, while the source still exists.
+    // Reads the content into memory, while the source still exists. The document is being closed, so that
+    // nobody can be told of a failure: the next read() tells it.
     void fetch() {
-        std::vector<char> bytes(static_cast<std::size_t>(length_));
-        std::int64_t done = 0;
         try {
-            while (done < length_) {
+            std::vector<char> bytes(static_cast<std::size_t>(length_));
+            for (std::int64_t done = 0; done < length_;) {
                 done += read(done, bytes.data() + done, length_ - done);
             }
-        } catch (const std::exception&) {  // the document is being closed: nobody can be told
+            fetched_ = std::move(bytes);
+        } catch (const std::exception&) {  // fetched_ stays empty
         }
-        length_ = done;
-        fetched_ = std::move(bytes);
     }
 
 private:
+    // The bytes existed when the document was loaded. A save must fail when they are gone, rather than write
+    // only a part of them.
+    static Failure lost() { return {Failure::READING, "The document can't be read any more"}; }
+
     std::shared_ptr<Users> users_;
     std::int64_t position_;
     std::int64_t length_;

@@ -11,6 +11,7 @@
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
+#include "support/failingMemory.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
@@ -361,6 +362,23 @@ TEST(Loading, ContentsOutliveTheirSource) {
     }
     const auto bytes = stream->bytes();
     EXPECT_EQ(std::string(bytes.begin(), bytes.end()), "0.5 g 0 10 50 50 re f");
+}
+
+// Closing the document can't fail. Whoever still needs the content learns that it is lost.
+TEST(Loading, ContentsThatAreLostWithTheirSource) {
+    for (const bool lacksMemory : {false, true}) {
+        PDFSmartPtr<PDFStream> stream;
+        {
+            Loaded loaded(PdfBuilder::withPages(1).build());
+            stream = loaded.object(4);
+            if (!lacksMemory) {
+                loaded.file.str({});
+            }
+            allocationsUntilFailure = lacksMemory ? 0 : -1;
+        }
+        EXPECT_EQ(allocationsUntilFailure, -1);
+        EXPECT_THROW(stream->bytes(), Failure) << lacksMemory;
+    }
 }
 
 // Readers show all of a content whose length is wrong, so all of it must come along.
