@@ -8,6 +8,7 @@
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
@@ -302,6 +303,30 @@ std::string renamed(std::string_view style, const SourceFontNames& names) {
     return result += style.substr(written);
 }
 
+// Returns the resources of a field with the new names of its fonts beside the old ones. Returns null for a
+// field that only repeats fonts of the form: the merged form has these under their new names.
+PDFSmartPtr<PDFDictionary> renamedResources(PDFDocImpl& source, PDFDictionary* field,
+                                            const SourceFontNames& names) {
+    auto* const resources = inheritedEntry<PDFDictionary>(field, "/DR", source.owner);
+    auto* const own = entry<PDFDictionary>(resources, "/Font", source.owner);
+    PDFDictionary* const known = fontsOf(source);
+    const auto isOwn = [&](const auto& font) {
+        return entry(own, font.first.c_str(), source.owner) != entry(known, font.first.c_str(), source.owner);
+    };
+    if (!own || std::ranges::none_of(own->entries(), isOwn)) {
+        return nullptr;
+    }
+    const PDFSmartPtr<PDFDictionary> fonts(own->clone(true).get());
+    for (const auto& [before, after] : names) {
+        if (PDFObject* const font = own->getValueOf(before)) {
+            fonts->put(after, font->clone(true).get());
+        }
+    }
+    const PDFSmartPtr<PDFDictionary> renamed(resources->clone(true).get());
+    renamed->put("/Font", fonts.get());
+    return renamed;
+}
+
 void mergeResources(PDFDocImpl& source, const SourceFontNames& fontNames, PDFDictionary& form,
                     ObjectCopier& copier, PlannedChanges& changes) {
     auto* const resources = entry<PDFDictionary>(formOf(source), "/DR", source.owner);
@@ -387,7 +412,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
             }
             styles.emplace(part, style->bytes());
             // Some fields have fonts of their own, and don't use the fonts of the form.
-            auto* const resources = entry<PDFDictionary>(dictionary, "/DR", source->owner);
+            auto* const resources = inheritedEntry<PDFDictionary>(dictionary, "/DR", source->owner);
             const auto* const own = entry<PDFDictionary>(resources, "/Font", source->owner);
             forEachName(style->bytes(), [&](std::size_t at, std::size_t length) {
                 const std::string font(style->bytes().substr(at, length));
@@ -401,8 +426,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
         for (const auto& [part, style] : styles) {
             if (const std::string other = renamed(style, newNames); other != style) {
                 changes.put(part, "/DA", new PDFString(std::string_view(other)));
-                // Some fields repeat the fonts of the form under their old names.
-                changes.put(part, "/DR", nullptr);
+                changes.put(part, "/DR", renamedResources(*source, changes.changed(part), newNames).get());
             }
         }
         changes.handTo(copier);

@@ -433,21 +433,24 @@ TEST(Merging, FieldsKeepTheirLook) {
 
 // Forms use the same names for other fonts, which may not have the letters of each other's texts.
 TEST(Merging, FieldsKeepTheirFonts) {
-    const auto formWith = [](const std::string& text, const std::string& fonts) {
+    const auto formWith = [](const std::string& text, const std::string& fonts, std::string own = {}) {
+        own = own.empty() ? fonts : own;
         PdfBuilder pdf = textPages("A", 1);
         pdf.objects[1] =
             "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/NeedAppearances true/DR<</Font<<" + fonts +
             ">>>>>>>>";
         pdf.objects[3].insert(2, "/Annots[81 0 R]");
         pdf.objects[80] = "<</FT/Tx/T(Name)/V(" + text + ")/Kids[81 0 R]>>";
-        pdf.objects[81] = "<</Subtype/Widget/Parent 80 0 R/Rect[0 60 90 90]/DA(0 g /F 20 Tf)/DR<</Font<<" +
-                          fonts + ">>>>>>";
+        pdf.objects[81] =
+            "<</Subtype/Widget/Parent 80 0 R/Rect[0 60 90 90]/DA(0 g /F 20 Tf)/DR<</Font<<" + own + ">>>>>>";
         pdf.objects[90] = "<</Type/Font/Subtype/Type1/BaseFont/Courier>>";
         pdf.objects[91] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>";
+        pdf.objects[92] = "<</Type/Font/Subtype/Type1/BaseFont/Times-Italic>>";
         return pdf.build();
     };
     const std::string sources[] = {formWith("one", "/F 90 0 R"), formWith("two", "/F 91 0 R/G 90 0 R"),
-                                   formWith("three", "/G 90 0 R"), formWith("four", "/F 90 0 R")};
+                                   formWith("three", "/G 90 0 R"), formWith("four", "/F 90 0 R"),
+                                   formWith("five", "/F 91 0 R", "/F 92 0 R")};
     PDFDocument target;
     std::vector<std::unique_ptr<LoadedFile>> files;
     for (const std::string& source : sources) {
