@@ -19,13 +19,14 @@ constexpr float smallestText = 4, usualText = 12;
 constexpr float halfOfCapitals = 0.35F;  // as a part of the font size
 
 // Returns the requested font size, or a smaller size if the text doesn't fit. When `asked` is 0, the text
-// becomes as large as fits. The result is at least `smallestText`, unless the box is too low for this size.
+// becomes as large as fits. The result is at least `smallestText`, unless a smaller size was requested or the
+// box is too low for this size.
 float sizeOfLine(const UnicodeString& text, TextFonts& fonts, const Box& box, float asked) {
     const float highest = box.height() / (asked > 0 ? 0.92F : 1.5F);
+    const float largest = asked > 0 ? std::min(asked, highest) : highest;
     const float width = fonts.widthOf(text, 1, 0, 0);
-    const float size =
-        std::min({asked > 0 ? asked : highest, highest, width > 0 ? box.width() / width : highest});
-    return std::max(size, std::min(smallestText, highest));
+    const float size = width > 0 ? std::min(largest, box.width() / width) : largest;
+    return std::max(size, std::min(smallestText, largest));
 }
 
 void drawLine(PDFContentByte& canvas, const Box& box, const UnicodeString& text, TextFonts& fonts,

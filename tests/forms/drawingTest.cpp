@@ -258,6 +258,8 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_NEAR(right[2], 178, 2);
     EXPECT_NEAR((left[1] + left[3]) / 2, 90, 3);
     EXPECT_NEAR(left[3] - left[1], 12, 3);
+    const auto tiny = place("/DA(/A 2 Tf 0 g)", "Max");
+    EXPECT_NEAR(tiny[3] - tiny[1], 2, 0.5);
     // Text of the size 0 is as large as its field allows.
     const auto fitted = place("/DA(/A 0 Tf 0 g)/Rect[20 100 180 140]", "Max");
     EXPECT_GT(fitted[3] - fitted[1], 20);
