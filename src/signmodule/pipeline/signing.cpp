@@ -209,11 +209,12 @@ std::string passwordObstacle(const QmFileInfo& document, bool isForOwner) {
 }
 
 bool Signing::mayChangeInput() {
-    if (protection_.isForCertificates && protection_.key.getHasCetificate()) {
-        return true;
-    }
     QmFileInfo document;
     toolkit_.getDigsignFileInfo(document);
+    const bool hasPassword = document.getHaveUserPassword() || document.getHaveOwnerPassword();
+    if (protection_.isForCertificates && protection_.key.getHasCetificate() && !hasPassword) {
+        return true;
+    }
     if (*protection_.password() != '\0') {
         reason_ = passwordObstacle(document, protection_.isForOwner);
         if (document.getHaveOwnerPassword() || !reason_.empty()) {

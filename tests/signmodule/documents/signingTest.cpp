@@ -372,6 +372,7 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
     const std::string groupedField = withTextField("Signature", "/Kids[91 0 R]");
     const std::string expiredPath = stores.folder.file("expired.crt");
     writeFile(expiredPath, TestPki::expired().certificateDer());
+    const WynWString ownKey = putIntoPersonalStore(TestPki::signer());
 
     const auto encryptFor = [](SigningJob& changed, const std::string& path) {
         changed.output.encryptionType = 2;
@@ -403,6 +404,11 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
              c.certificate.filePath = u"seal.png";
          }},
         {"a document that may not change", -199, readOnly, [](SigningJob&) {}},
+        {"a document that may not change, for its reader's key", -199, readOnly,
+         [&](SigningJob& c) {
+             encryptFor(c, "");
+             c.output.certs[0].certDefine.fingerPrint = ownKey;
+         }},
         {"the wrong password", -199, readOnly,
          [](SigningJob& c) { c.output.encryptionType = 1, c.output.setOwnerPasswd(u"wrong"); }},
         {"the owner's password", 0, readOnly,
