@@ -79,9 +79,6 @@ private:
 
 WynErrCode Signing::run() {
     chooseFields();
-    if (fieldCount_ < 1 && !hasFieldToSign() && wantsSignature()) {
-        return WYN_ERROR_NO_FIELD_NAME;
-    }
     for (const auto step : {&Signing::checkRecipients, &Signing::useExistingField, &Signing::checkImage,
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
@@ -346,7 +343,10 @@ WynErrCode Signing::write() {
             reason_ = keptProtection;
             return WYN_ERROR_SIGNED_FILE_SECURITY;
         }
-        return signsSomething() ? writeSigned() : writeUnsigned();
+        if (signsSomething()) {
+            return writeSigned();
+        }
+        return wantsSignature() ? WYN_ERROR_NO_FIELD_NAME : writeUnsigned();
     } catch (const QmToolException& error) {
         passOnLackOfMemory();
         reason_ = error.getReason();

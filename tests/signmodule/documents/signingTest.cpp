@@ -433,6 +433,10 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
         {"a field that is missing", -192, plain, [](SigningJob& c) { c.fieldName = u"Third"; }},
         {"one field made, another signed", 0, twoFields, [](SigningJob& c) { c.fieldName = u"Second"; }},
         {"no field to sign", -197, plain, [](SigningJob& c) { c.settings.sigField.name.clear(); }},
+        {"two fields, neither to be signed", -197, plain,
+         [](SigningJob& c) {
+             c.fields = {visibleField(u"First"), visibleField(u"Second")};
+         }},
         {"a signed field", -182, signedFile, [&](SigningJob& c) { useField(c, u"Signature"); }},
         {"a time stamp without address", -181, plain, [](SigningJob& c) { c.settings.timestampType = 1; }},
         {"an unknown time stamp", -181, plain, [](SigningJob& c) { c.settings.timestampType = 3; }},
