@@ -70,8 +70,7 @@ UnicodeString LxUri::getLocalPath() const {
 }
 
 UnicodeString LxUri::getBaseString() const {
-    const std::int32_t slash = text_.lastIndexOf(u'/');
-    return uriText::localPath(slash < 0 ? UnicodeString(u"./") : UnicodeString(text_, 0, slash + 1));
+    return uriText::localPath(uriText::folder(text_));
 }
 
 UnicodeString LxUri::getFileName() const {

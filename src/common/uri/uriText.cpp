@@ -367,6 +367,11 @@ UnicodeString resolve(const UnicodeString& base, const Reference& reference) {
     return packages + resolveOne(base, text.remove(0, start), reference.inUrlForm);
 }
 
+UnicodeString folder(const UnicodeString& text) {
+    const std::int32_t slash = text.lastIndexOf(u'/');
+    return slash < 0 ? UnicodeString(u"./") : UnicodeString(text, 0, slash + 1);
+}
+
 UnicodeString localPath(const UnicodeString& text) {
     const Location location = locate(text);
     UnicodeString path = location.escaped ? unescape(location.path) : location.path;

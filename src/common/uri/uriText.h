@@ -43,6 +43,9 @@ UnicodeString unescape(const UnicodeString& text);
 UnicodeString normalise(const Reference& reference);
 UnicodeString resolve(const UnicodeString& base, const Reference& reference);
 
+// Returns the address of the folder, with a "/" at its end.
+UnicodeString folder(const UnicodeString& text);
+
 // Returns the path that the text names, for showing and comparing. Paths with a drive letter and network
 // paths have backslashes.
 UnicodeString localPath(const UnicodeString& text);

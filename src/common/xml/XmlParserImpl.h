@@ -164,8 +164,8 @@ private:
     void report(int code, const UnicodeString& detail = {}, const UnicodeString& secondDetail = {});
 
     bool features_[6] = {};
-    bool mayOpenEverything_ = false;  // the caller has turned IGNORE_EXTERNAL_DTD off
-    std::optional<UnicodeString> ownFolder_;
+    bool mayOpenEverything_ = false;          // the caller has turned IGNORE_EXTERNAL_DTD off
+    std::optional<UnicodeString> ownFolder_;  // the files below this address may be opened
     ErrorCallback callback_ = nullptr;
     void* userData_ = nullptr;
 

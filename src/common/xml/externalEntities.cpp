@@ -39,12 +39,15 @@ KnownSubsets& knownSubsets() {
     return subsets;
 }
 
-// The path with all links and ".." followed. Empty when the path can't be followed.
+// The path of the file that getStream() opens, with all links and ".." followed. Empty when the path can't be
+// followed.
 std::filesystem::path realPath(const LxUri& uri) {
-    std::string path;
-    uri.getLocalPath().toUTF8String(path);
+    const std::optional<std::string> path = uriText::openablePath(uri);
+    if (!path) {
+        return {};
+    }
     std::error_code error;
-    const auto absolute = std::filesystem::absolute(path.empty() ? "." : path, error);
+    const auto absolute = std::filesystem::absolute(*path, error);
     const auto real = std::filesystem::weakly_canonical(absolute, error);
     return error ? std::filesystem::path() : (real / "").parent_path();
 }
@@ -55,7 +58,7 @@ bool isBelow(const LxUri& base, const LxUri& uri) {
     if (!base.isFile() || !uri.isFile()) {
         return uri.toString().startsWith(base.getBaseString());
     }
-    const std::filesystem::path above = realPath(LxUri(base.getBaseString()));
+    const std::filesystem::path above = realPath(LxUri(uriText::folder(base)));
     const std::filesystem::path path = realPath(uri);
     return !above.empty() &&
            std::mismatch(above.begin(), above.end(), path.begin(), path.end()).first == above.end();

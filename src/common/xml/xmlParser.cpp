@@ -88,8 +88,9 @@ void XmlParserImpl::setInput(const UnicodeString& location, const UnicodeString&
     if (!stream) {
         throwIOError(4099, setInputSource, uri.toString());
     }
-    ownFolder_ = base.isEmpty() ? uri.getBaseString() : base;
-    start(std::make_unique<ByteInput>(std::move(stream)), encoding, {location, *ownFolder_});
+    ownFolder_ = base.isEmpty() ? uriText::folder(uri) : base;
+    start(std::make_unique<ByteInput>(std::move(stream)), encoding,
+          {location, base.isEmpty() ? uri.getBaseString() : base});
 }
 
 void XmlParserImpl::setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) {

@@ -86,6 +86,7 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
     writeFile(folder.file("own/sub/up.dtd"),
               "<!ENTITY e SYSTEM 'text'><!ENTITY % p SYSTEM '../../ownother/a.dtd'>%p;");
     ASSERT_EQ(::symlink("../ownother/text", folder.file("own/link").c_str()), 0);
+    ASSERT_EQ(::symlink("../ownother", folder.file("own/\xFF").c_str()), 0);
 
     const std::string document = folder.file("own/a.xml");
     const struct {
@@ -97,6 +98,7 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
         {"[<!ENTITY e SYSTEM 'sub/../../ownother/text'>]", "4099 ", "secret"},
         {"[<!ENTITY e SYSTEM 'file://" + folder.file("ownother/text") + "'>]", "4099 ", "secret"},
         {"[<!ENTITY e SYSTEM 'link'>]", "4099 ", "secret"},
+        {"[<!ENTITY e SYSTEM 'file:%FF/text'>]", "4099 ", "secret"},
         {"[<!ENTITY e SYSTEM '" + server.address("/text") + "'>]", "4099 ", "<!ENTITY"},
         {"SYSTEM 'sub/up.dtd'", "own", "own"},
         {"SYSTEM '../ownother/a.dtd' [<!ENTITY e 'own'>]", "own", "own"},
@@ -120,6 +122,12 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
             EXPECT_TRUE(opened == Opened::EVERYTHING || requests == before);
         }
     }
+
+    // The names of these two folders look the same when they are shown.
+    ASSERT_EQ(::mkdir(folder.file("\xFF").c_str(), 0777), 0);
+    ASSERT_EQ(::symlink("ownother", folder.file("\uFFFD").c_str()), 0);
+    writeFile(folder.file("\xFF/a.xml"), "<!DOCTYPE a [<!ENTITY e SYSTEM 'text'>]><a>&e;</a>");
+    EXPECT_THAT(read("file://" + folder.file("%FF/a.xml")).errors, StartsWith("4099 "));
 
     // A text that was read from no file has no folder, so it may not open files unless it gets a base.
     const std::pair<std::string, bool> bases[] = {
