@@ -23,17 +23,22 @@ icu::UnicodeString takePart(icu::UnicodeString& address) {
 
 }  // namespace
 
+LxUri takeOutermostArchive(icu::UnicodeString& address) {
+    LxUri archive(takePart(address));
+    for (int prefixes = 0; archive.getScheme().caseCompare(u"jar", 0) == 0; ++prefixes) {
+        if (prefixes == mostLevels) {
+            return {};
+        }
+        archive = LxUri(icu::UnicodeString(archive, 4));
+    }
+    return archive;
+}
+
 std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& address,
                                                 icu::UnicodeString* contentType,
                                                 icu::UnicodeString* errorText) {
     icu::UnicodeString rest = address;
-    for (int prefixes = 0; rest.caseCompare(0, 4, u"jar:", 0) == 0; ++prefixes) {
-        if (prefixes == mostLevels) {
-            return nullptr;
-        }
-        rest.remove(0, 4).trim();
-    }
-    std::unique_ptr<std::istream> stream(LxUri(takePart(rest)).getStream(contentType, errorText));
+    std::unique_ptr<std::istream> stream(takeOutermostArchive(rest).getStream(contentType, errorText));
     for (int level = 0; stream && !rest.isEmpty(); ++level) {
         if (level == mostLevels) {
             return nullptr;

@@ -74,8 +74,8 @@ UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeStr
     const LxUri place(base);
     const bool isPath = place.isFile() && uriText::schemeColon(address) < 0;
     const LxUri uri(place, isPath ? LxUri::unescape(address) : u"url(" + address + u")");
-    const bool isFromWeb = isFromWeb_ || isWebAddress(base);
-    return isFromWeb && !isWebAddress(uri) ? UnicodeString() : uri.toString();
+    const bool needsWeb = isFromWeb_ || isFromWeb(base);
+    return needsWeb && !isFromWeb(uri) ? UnicodeString() : uri.toString();
 }
 
 bool XmlParserImpl::mayOpen(const UnicodeString& uri) const {

@@ -4,14 +4,16 @@
 
 #include <string>
 
+#include "common/uri/packageStreams.h"
 #include "platform/httpClient.h"
 
 namespace TrelCommon {
 
-inline bool isWebAddress(const icu::UnicodeString& uri) {
-    std::string start;
-    uri.tempSubString(0, 8).toUTF8String(start);
-    return quillmark::isWebAddress(start);
+// Whether the data at this address comes from the web. The members of an archive come from where it is.
+inline bool isFromWeb(icu::UnicodeString address) {
+    std::string archive;
+    takeOutermostArchive(address).toString().tempSubString(0, 8).toUTF8String(archive);
+    return quillmark::isWebAddress(archive);
 }
 
 }  // namespace TrelCommon

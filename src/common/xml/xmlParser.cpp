@@ -103,7 +103,7 @@ void XmlParserImpl::setInput(std::istream& input, const UnicodeString& encoding,
 
 void XmlParserImpl::start(std::unique_ptr<ByteInput> bytes, const UnicodeString& encoding,
                           CharacterInput::Place place) {
-    isFromWeb_ = isWebAddress(place.location) || isWebAddress(place.base);
+    isFromWeb_ = isFromWeb(place.location) || isFromWeb(place.base);
     givenEncoding_ = encoding;
     ByteInput& document = *bytes;
     input_.openDocument(std::move(bytes), std::move(place));

@@ -56,6 +56,7 @@ TEST(ForeignFiles, AreReadOnlyForDocumentsOfThisMachine) {
         {"/a.xml", document},
         {path, ""},  // there is such a path on the server too
         {"/b.xml", "<!DOCTYPE a SYSTEM 'b.dtd'><a>&e;</a>"},
+        {"/d.xml", "<!DOCTYPE a [<!ENTITY e SYSTEM 'file://" + path + "'>]><a>&e;</a>"},
         {"/b.dtd", "<!ENTITY e SYSTEM 'file://" + path + "'>"},
     };
     LocalHttpServer server([&](const LocalHttpServer::Request& request) {
@@ -65,6 +66,10 @@ TEST(ForeignFiles, AreReadOnlyForDocumentsOfThisMachine) {
     });
     EXPECT_EQ(read(server.address("/a.xml")).events, "<a>[]</a>");
     EXPECT_EQ(read(server.address("/b.xml")).events, "<a></a>");
+    for (const std::string kind :
+         {"", "jar:", "jar: jar:"}) {  // an archive's member may come from the web too
+        EXPECT_EQ(read(kind + server.address("/d.xml"), {}, Opened::EVERYTHING).events, "<a></a>") << kind;
+    }
     // A DTD from the web declares the entity for a local document.
     writeFile(folder.file("c.xml"), "<!DOCTYPE a SYSTEM '" + server.address("/b.dtd") + "'><a>&e;</a>");
     EXPECT_EQ(read(folder.file("c.xml"), {}, Opened::EVERYTHING).events, "<a></a>");
