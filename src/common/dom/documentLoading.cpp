@@ -44,6 +44,7 @@ void LxDocument::load(std::istream& stream, LxNode* node) {
     if (!node || node == this) {
         documentUri_.remove();
     }
+    abort();  // otherwise the earlier loading would go on with this stream when setInput() throws
     getParser()->setInput(stream, LxEmptyString::EMPTY_VALUE, baseUri_);
     doLoad(node, pullMode_);
 }
@@ -63,7 +64,12 @@ void LxDocument::loadXml(const UnicodeString& xml, LxNode* node) {
     std::istringstream stream(std::string(reinterpret_cast<const char*>(marked.getBuffer()),
                                           std::size_t{2} * static_cast<std::size_t>(marked.length())));
     getParser()->setInput(stream, u"UTF-16", baseUri_);
-    doLoad(node, false);
+    try {
+        doLoad(node, false);
+    } catch (...) {
+        getParser()->closeStream();
+        throw;
+    }
     getParser()->closeStream();
 }
 
@@ -78,7 +84,12 @@ void LxDocument::doLoad(LxNode* node, bool pull) {
     target->removeAllChildNodes();
     target->setFlag(loadingFlag, true);
     isPulling_.store(pull, std::memory_order_release);
-    while (!pull && loadNode()) {
+    try {
+        while (!pull && loadNode()) {
+        }
+    } catch (...) {
+        endLoading();  // the stream may not exist any longer when somebody looks at the tree
+        throw;
     }
 }
 

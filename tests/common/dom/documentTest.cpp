@@ -163,7 +163,22 @@ TEST_F(Dom, ThreadsLoadTogether) {
 TEST_F(Dom, FailuresLeaveWhatWasThere) {
     EXPECT_EQ(errorOf([&] { document_.loadXml(u"<a><b>"); }).substr(0, 4), "6145");
     EXPECT_TRUE(document_.getFirstChildFast()->isLoading());
-    document_.abort();
+
+    // After a failure nothing more is read, since the stream may be gone.
+    const UnicodeString refused = u"<!DOCTYPE a [<!ENTITY e SYSTEM 'x'>]><a>&e;<b/></a>";
+    EXPECT_EQ(errorOf([&] { document_.loadXml(refused); }).substr(0, 4), "4099");
+    EXPECT_EQ(document_.getLastChild()->getChildNodeCount(), 0);
+    document_.setPullMode(true);
+    std::istringstream stream("<a><b/></a>");
+    document_.load(stream);
+    EXPECT_TRUE(document_.getDocumentElement());
+    EXPECT_EQ(errorOf([&] {
+                  std::istringstream empty;
+                  document_.load(empty);
+              }).substr(0, 4),
+              "4100");
+    EXPECT_EQ(document_.getDocumentElement()->getChildNodeCount(), 0);
+    document_.setPullMode(false);
 
     LxElement& a = root(u"<a><b/></a>");
     TemporaryFolder folder;
