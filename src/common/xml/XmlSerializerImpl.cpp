@@ -183,6 +183,7 @@ void XmlSerializerImpl::endDocument() {
 }
 
 void XmlSerializerImpl::setPrefix(LxName prefix, LxName namespaceUri) {
+    checkNames(prefix, {});
     closeStartTag();
     sendBytes();
     if (state_ != State::prefixesSet) {
@@ -212,7 +213,7 @@ void XmlSerializerImpl::writeName(LxName name) {
         return;
     }
     const std::size_t start = bytes_.size();
-    write(uriText::view(name.toString()), Mode::name);
+    write(uriText::view(name.toString()), Mode::raw);
     if (id < mostKept) {
         nameBytes_.resize(std::max(nameBytes_.size(), id + 1));
         nameBytes_[id] = bytes_.view().substr(start);
@@ -249,6 +250,7 @@ bool XmlSerializerImpl::closeStartTag(bool isEmpty) {
 }
 
 void XmlSerializerImpl::startElement(LxName namespaceUri, LxName prefix, LxName name, bool generatePrefix) {
+    checkNames(prefix, name);
     closeStartTag();
     if (state_ != State::prefixesSet) {
         namespaces_.pushContext();
@@ -297,6 +299,7 @@ void XmlSerializerImpl::addAttribute(LxName namespaceUri, LxName prefix, LxName 
     if (state_ != State::startTagOpen) {
         refuseCall(2061, attributeSource);
     }
+    checkNames(prefix, name);
     if (namespaceUri == LxNameEnum::xmlnsNamespace || name == LxNameEnum::xmlns ||
         prefix == LxNameEnum::xmlns) {
         // A declaration is only noted here: it is written with the tag's other declarations.

@@ -67,7 +67,7 @@ private:
         startTagOpen,  // attributes may follow
         content,
     };
-    enum class Mode { raw, name, text, attribute, cdata };
+    enum class Mode { raw, text, attribute, cdata };
 
     void reset();
     void useOutput(std::ostream& output, const UnicodeString& encoding);
@@ -78,6 +78,7 @@ private:
     void write(std::u16string_view units, Mode mode);
     std::size_t writePlain(std::u16string_view units, Mode mode);
     void writeShiftJis(char32_t character, Mode mode);
+    void checkNames(LxName prefix, LxName name) const;
     void writeName(LxName name);
     void writeName(LxName prefix, LxName name);
     bool closeStartTag(bool isEmpty = false);

@@ -1,5 +1,6 @@
 #include <unicode/utf16.h>
 
+#include <algorithm>
 #include <charconv>
 
 #include "common/base/LxError.h"
@@ -70,6 +71,19 @@ void appendUtf8(OutputBytes& bytes, char32_t character) {
 
 }  // namespace
 
+// Throws when the encoding can't express a name: references have no meaning in names. Call this function
+// before anything is written, so that callers can go on without this name.
+void XmlSerializerImpl::checkNames(LxName prefix, LxName name) const {
+    const auto isMissing = [](char16_t unit) { return unit >= 0x80 && toShiftJis(unit) == 0; };
+    for (const LxName one : {prefix, name}) {
+        const std::u16string_view units = isShiftJis_ ? uriText::view(one.toString()) : u"";
+        if (std::any_of(units.begin(), units.end(), isMissing)) {
+            throw LxError(2068, u"A name has characters that Shift_JIS lacks.",
+                          u"TrelCommon::XmlSerializerImpl");
+        }
+    }
+}
+
 void XmlSerializerImpl::writeShiftJis(char32_t character, Mode mode) {
     if (const std::uint16_t code = toShiftJis(character); code != 0) {
         if (code > 0xFF) {
@@ -77,10 +91,6 @@ void XmlSerializerImpl::writeShiftJis(char32_t character, Mode mode) {
         }
         bytes_ += static_cast<char>(code);
         return;
-    }
-    if (mode == Mode::name) {
-        bytes_.clear();
-        throw LxError(2068, u"A name has characters that Shift_JIS lacks.", u"TrelCommon::XmlSerializerImpl");
     }
     if (mode == Mode::cdata) {
         bytes_ += "]]>";  // references have no meaning in a CDATA section

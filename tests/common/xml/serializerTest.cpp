@@ -86,8 +86,26 @@ TEST(XmlSerializer, ShiftJisHasReferencesForTheRest) {
               "<?xml version=\"1.0\" encoding=\"Shift_JIS\"?><a b=\"&#233;\">\x82\xA0&#134071;"
               "<![CDATA[\x82\xA0]]>&#233;<![CDATA[]]></a>");
     EXPECT_EQ(listEvents(written(write)).events, "<a b='é'>あ𠮷あé</a>");
-    // An element whose name the encoding can't express is refused, because nobody could read it back.
-    EXPECT_THROW(written([](auto& to) { to.startTag(none, LxName(u"\u00E9")); }, u"shift_jis"), LxError);
+    // Names that the encoding can't express are refused, because nobody could read them back. All that was
+    // written before stays, also what a file doesn't have yet.
+    const auto writeAround = [](LxXmlSerializer& to) {
+        const LxName e(u"\u00E9");
+        to.startTag(none, a).startTag(none, b).attribute(none, a, u"");
+        EXPECT_EQ(codeOf([&] { to.attribute(none, e, u""); }), 2068);
+        EXPECT_EQ(codeOf([&] { to.attribute(LxNameEnum::xmlnsNamespace, LxNameEnum::xmlns, e, u"u"); }),
+                  2068);
+        EXPECT_EQ(codeOf([&] { to.startTag(none, e); }), 2068);
+        EXPECT_EQ(codeOf([&] { to.startTag(u, e, a); }), 2068);
+        EXPECT_EQ(codeOf([&] { to.setPrefix(e, u); }), 2068);
+        to.text(u"x").endTag(none, b);
+    };
+    EXPECT_EQ(written(writeAround, u"shift_jis"), "<a><b a=\"\">x</b></a>");
+    const TemporaryFolder folder;
+    const LxPtr<LxXmlSerializer> to = LxXmlUtil::createXmlSerializer();
+    to->setOutput(UnicodeString::fromUTF8(folder.file("a.xml")), u"shift_jis");
+    writeAround(*to);
+    to->endDocument();
+    EXPECT_EQ(readFile(folder.file("a.xml")), "<a><b a=\"\">x</b></a>");
 }
 
 // Whatever prefixes are asked for, the names that are read again lie in the namespaces that were given.
