@@ -1,9 +1,11 @@
 #include "common/dom/AttrNodeMap.h"
 
+#include <typeinfo>
 #include <utility>
 
 #include "common/base/sharedTexts.h"
 #include "common/base/throwError.h"
+#include "common/dom/attributes.h"
 
 namespace TrelCommon {
 
@@ -12,12 +14,23 @@ namespace {
 constexpr int setNamedItemSource = 2;
 constexpr int setNamedItemNSSource = 3;
 constexpr int manyAttributes = 32;
+constexpr LxNameEnum anyNamespace{-1};
 
 }  // namespace
 
-bool AttrNodeMap::mayHave(LxName localName) const {
+// The namespace is `anyNamespace` when it may change, since it is looked up in the declarations around the
+// element, or by an application's own class.
+AttrNodeMap::Name AttrNodeMap::fullName(const LxNode& attribute) {
+    const bool isPlain = typeid(attribute) == typeid(Attr);
+    const bool isFixed = isPlain || (typeid(attribute) == typeid(AttrNS) &&
+                                     static_cast<const AttrNS&>(attribute).hasOwnNamespace());
+    return {isFixed ? LxNameEnum(attribute.getNamespaceUri()) : anyNamespace, attribute.getLocalName()};
+}
+
+bool AttrNodeMap::mayHave(LxName namespaceUri, LxName localName) const {
     const AttrNodeMap* const kept = owner_ ? owner_->attributes_.load(std::memory_order_acquire) : this;
-    return !kept || !kept->names_ || kept->names_->contains(localName);
+    return !kept || !kept->names_ || kept->names_->contains({namespaceUri, localName}) ||
+           kept->names_->contains({anyNamespace, localName});
 }
 
 LxNode* AttrNodeMap::getPreviousNode(LxNode* node) const {
@@ -51,7 +64,7 @@ LxNode* AttrNodeMap::getNamedItem(LxName name) const {
 }
 
 LxNode* AttrNodeMap::getNamedItemNS(LxName namespaceUri, LxName localName) const {
-    LxNode* node = mayHave(localName) ? getFirstNode() : nullptr;
+    LxNode* node = mayHave(namespaceUri, localName) ? getFirstNode() : nullptr;
     while (node && !(node->getLocalName() == localName && node->getNamespaceUri() == namespaceUri)) {
         node = getNextNode(node);
     }
@@ -77,11 +90,11 @@ void AttrNodeMap::add(LxNode* attribute) {
     owner_->lastAttribute_ = attribute;
     ++owner_->attributeCount_;
     if (AttrNodeMap* const kept = owner_->attributes_.load(std::memory_order_relaxed); kept && kept->names_) {
-        kept->names_->insert(attribute->getLocalName());
+        kept->names_->insert(fullName(*attribute));
     } else if (owner_->attributeCount_ == manyAttributes) {
-        auto names = std::make_unique<std::unordered_set<LxName>>();
+        auto names = std::make_unique<std::set<Name>>();
         for (LxNode* node = getFirstNode(); node; node = getNextNode(node)) {
-            names->insert(node->getLocalName());
+            names->insert(fullName(*node));
         }
         owner_->keptAttributes()->names_ = std::move(names);
     }

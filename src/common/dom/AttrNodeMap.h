@@ -1,7 +1,8 @@
 #pragma once
 
 #include <memory>
-#include <unordered_set>
+#include <set>
+#include <utility>
 
 #include "common/dom/LxElement.h"
 #include "common/dom/LxNodeList.h"
@@ -46,13 +47,15 @@ private:
     void check(const LxNode* node, int sourceId) const;
     LxNode* replace(LxNode* old, LxNode* attribute);
     LxNode* last() const { return owner_ ? owner_->lastAttribute_ : nullptr; }
-    bool mayHave(LxName localName) const;
+    bool mayHave(LxName namespaceUri, LxName localName) const;
 
     LxElement* owner_;
-    // The local names of all attributes, and of some that were removed. With these names, most new attributes
-    // needn't be compared with each of the others. The names are kept only when there are many attributes,
-    // and only in the map that belongs to the element.
-    std::unique_ptr<std::unordered_set<LxName>> names_;
+    // The namespaces and local names of all attributes, and of some that were removed. With these names, most
+    // new attributes needn't be compared with each of the others. The names are kept only when there are many
+    // attributes, and only in the map that belongs to the element.
+    using Name = std::pair<LxNameEnum, LxNameEnum>;
+    static Name fullName(const LxNode& attribute);
+    std::unique_ptr<std::set<Name>> names_;
 };
 
 }  // namespace TrelCommon

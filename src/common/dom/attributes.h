@@ -32,6 +32,7 @@ public:
     LxName getNodeName() const override { return LxNode::getNodeName(); }
     LxName getPrefix() const override { return prefix_; }
     void setPrefix(LxName prefix) override { prefix_ = prefix; }
+    bool hasOwnNamespace() const { return !namespaceUri_.isEmpty(); }
     LxName getNamespaceUri() const override {
         return namespaceUri_.isEmpty() && !prefix_.isEmpty() ? lookupNamespaceUri(prefix_) : namespaceUri_;
     }

@@ -116,6 +116,19 @@ TEST_F(Dom, ManyAttributesAreNoTrouble) {
     a->setAttributeNS({}, {}, name(u"late"), 1);
     a->setAttributeNS({}, {}, name(u"late"), 2);
     EXPECT_EQ(a->getAttributes()->getLength(), 21);
+
+    // The same local names in two namespaces, and then one whose namespace is declared only later.
+    const LxPtr<LxElement> b = document_.createElement(name(u"b"));
+    for (const char16_t* space : {u"u", u"v"}) {
+        for (int i = 0; i < 100000; ++i) {
+            b->setAttributeEx(name(space), name(space), LxName(u"x" + LxUtil::toString(i)), space);
+        }
+    }
+    EXPECT_EQ(b->getAttributes()->getLength(), 200000);
+    EXPECT_EQ(b->getAttributeNS(name(u"v"), name(u"x9")).toString(), u"v");
+    b->setAttribute(name(u"w:x9"), 1);
+    b->setAttribute(name(u"xmlns:w"), UnicodeString(u"w"));
+    EXPECT_TRUE(b->hasAttributeNS(name(u"w"), name(u"x9")));
 }
 
 TEST_F(Dom, AMapMayOutliveItsElement) {
