@@ -198,10 +198,10 @@ TEST(XmlSerializer, AFileIsReplacedOnlyAsAWhole) {
     };
     for (const auto& [write, expected] : withoutEndDocument) {
         writeFile(path, "old");
+        std::ostringstream next;  // has to live longer than the serializer
         const LxPtr<LxXmlSerializer> unended = LxXmlUtil::createXmlSerializer();
         unended->setOutput(UnicodeString::fromUTF8(path), u"");
         write(*unended);
-        std::ostringstream next;
         unended->setOutput(next, u"");
         EXPECT_EQ(readFile(path), expected);
     }
