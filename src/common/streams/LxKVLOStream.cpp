@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 #include <istream>
+#include <new>
 
 #include "portability/cconv.h"
 #include "portability/kvl.h"
@@ -125,17 +126,26 @@ bool LxKVLOStreamBuf::convertPart(const char* text, std::size_t length) {
     context_->sourceUsed = 0;
     context_->sourceLength = static_cast<std::int32_t>(length);
     bool done = true;
-    while (done && context_->sourceUsed < context_->sourceLength && !isOver()) {
+    int status = CCONV_DONE;
+    // When the buffer is full, a character may still wait to be written, also behind the end of the source.
+    while (done && !isOver() &&
+           (context_->sourceUsed < context_->sourceLength || status == CCONV_DEST_FULL)) {
         const std::int32_t before = context_->sourceUsed;
         const std::int64_t room = limit_ != 0 ? limit_ - outputLength_ : blockSize;
         context_->destUsed = 0;
         const std::int32_t given = room > 0 && room < capacity ? static_cast<std::int32_t>(room) : capacity;
         context_->destCapacity = given;
-        cconvConvert(context_.get());
+        status = cconvConvert(context_.get());
         if (context_->destCapacity != given) {
-            capacity = context_->destCapacity;  // there is a new buffer, which may also be smaller
+            // There is a new buffer, which may be too small for the next character.
+            capacity = std::max(context_->destCapacity, blockSize);
+            void* const buffer = KVL_realloc(context_->dest, static_cast<std::size_t>(capacity));
+            if (!buffer) {
+                throw std::bad_alloc();
+            }
+            context_->dest = buffer;
         }
-        if (context_->destUsed == 0 && limit_ != 0) {
+        if (context_->destUsed == 0 && status == CCONV_DEST_FULL && limit_ != 0) {
             outputLength_ = limit_ + 1;  // there is no room for the next character
         } else if (context_->destUsed == 0 && context_->sourceUsed == before) {
             context_->sourceUsed += 2;  // the converter doesn't move on: skip a unit, so that this loop ends

@@ -129,6 +129,10 @@ TEST(CharsetStreams, TextIsWrittenAsOneWhateverThePieces) {
         EXPECT_EQ(target.str(), expected.bytes);
     }
     EXPECT_EQ(encode(u"漢", "ISO-2022-JP"), "\x1B$B4A\x1B(B");
+
+    // The last character has to wait until there is room again.
+    EXPECT_EQ(encode(std::u16string(1366, u'あ'), "UTF-8").size(), 3U * 1366);
+    EXPECT_EQ(encode(std::u16string(1025, u'\n'), "UTF-16", LineEnd::CRLF).size(), 4U * 1025);
 }
 
 TEST(CharsetStreams, LimitsCutTheOutput) {
@@ -142,6 +146,16 @@ TEST(CharsetStreams, LimitsCutTheOutput) {
             EXPECT_LE(target.str().size(), limit);
         }
     }
+    // A line end that comes in two pieces.
+    std::ostringstream lines;
+    LxKVLOStream pieces(&lines, "WINDOWS31J", true, LineEnd::LF, false);
+    pieces.setLimit(10);
+    pieces.writeString(u"a\r").flush();
+    pieces.writeString(u"\n").flush();
+    EXPECT_FALSE(pieces.isLimitOver());
+    pieces.writeString(u"b").flush();
+    EXPECT_EQ(lines.str(), "a\nb");
+
     std::ostringstream target;
     LxKVLOStream stream(&target, "WINDOWS31J", true, LineEnd::LF, false);
     stream.setLimit(10);
