@@ -201,7 +201,7 @@ bool LxKVLOStreamBuf::writeRawStream(std::istream& input) {
     if (limit_ == 0) {
         outputLength_ = before;
     }
-    return !input.bad();
+    return !input.bad() && (input.eof() || !input.fail());  // a file that couldn't be opened has no end
 }
 
 LxKVLOStream& LxKVLOStream::writeString(const icu::UnicodeString& text) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <fstream>
 #include <random>
 #include <sstream>
 
@@ -193,6 +194,14 @@ TEST(CharsetStreams, FailuresOfTheOtherStreamShow) {
         }
         return output.bytes();
     });
+    std::ostringstream target;
+    LxKVLOStream stream(&target, "WINDOWS31J", true, LineEnd::LF, false);
+    std::istringstream source(text);
+    EXPECT_TRUE(stream.writeRawStream(source).good());
+    EXPECT_TRUE(stream.writeRawStream(source).good());  // nothing is left in it
+    std::ifstream missing("no/such/file");
+    EXPECT_TRUE(stream.writeRawStream(missing).bad());
+    EXPECT_EQ(target.str(), text);
 }
 
 TEST(CharsetStreams, LongReadsGiveWhatArrivedBeforeAFailure) {
