@@ -138,7 +138,7 @@ typedef struct CconvDetectBlock {
     uint32_t bomFound;
     uint32_t bigEndian;
     uint32_t lineEnd;   /* 0 none found, 1 CR LF, else as in CconvDestAttr */
-    uint32_t wideClass; /* 4098 for UTF-16, UCS-4 and UCS-2, 1 for other charsets, 0 when none was found */
+    uint32_t wideClass; /* 4098 when cconvIsEndianAware(charset) is 1, else 1; 0 when no charset was found */
 } CconvDetectBlock;
 
 /* Binds the context to the charset of the destination. When `attributes` is null, all attributes are zero.
@@ -169,7 +169,8 @@ KVL_EXPORT int cconvEnumGroup(int index, char* name);
  * recognised, and ISO-8859-1 in some texts. */
 KVL_EXPORT int cconvChkEncode(CconvDetectBlock* block);
 
-/* Returns 1 for charsets whose order of bytes matters. */
+/* Returns 1 for "UTF-16", "ISO-10646-UCS-2" and "ISO-10646-UCS-4", whose order of bytes matters. A name in
+ * lower case, such as an XML declaration may have, gives 0. */
 KVL_EXPORT int cconvIsEndianAware(const char* charset);
 
 /* Returns how many bytes from the start of the text can be kept: at most `limit`, and without cutting a

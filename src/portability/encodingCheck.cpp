@@ -68,11 +68,11 @@ std::size_t findXmlWidth(std::string_view text, bool hasMark) {
     return 0;
 }
 
-// Returns the position of the word "encoding" in the first line, or 0 when the line doesn't have this word.
+// Returns the position of the word "encoding", or 0 when there is no such word.
 std::size_t findEncodingWord(std::string_view data, std::size_t width) {
     const std::string lower = spread("encoding", width);
     const std::string upper = spread("ENCODING", width);
-    for (std::size_t i = 0; i + lower.size() < data.size() && data[i] != '\r' && data[i] != '\n'; ++i) {
+    for (std::size_t i = 0; i + lower.size() < data.size(); ++i) {
         if (data.substr(i).starts_with(lower) || data.substr(i).starts_with(upper)) {
             return i - i % width;
         }
@@ -99,7 +99,10 @@ std::optional<std::string> readQuoted(std::string_view data, std::size_t from, s
     return std::nullopt;
 }
 
-void takeDeclaredName(CconvDetectBlock& block, std::string_view data, std::size_t width) {
+// `text` begins with the XML declaration or with the mark before it. Nothing behind the first ">" belongs to
+// the declaration.
+void takeDeclaredName(CconvDetectBlock& block, std::string_view text, std::size_t width) {
+    const std::string_view data = text.substr(0, std::min(text.find('>'), text.size() - 1) + 1);
     const std::size_t word = findEncodingWord(data, width);
     if (word > 0) {
         if (const auto value = readQuoted(data, word, width, block.bigEndian != 0)) {
@@ -227,7 +230,7 @@ bool detect(CconvDetectBlock& block) {
         if (xmlWidth > 1) {
             block.bigEndian = behindMark.front() == '\0';
         }
-        takeDeclaredName(block, data, xmlWidth);
+        takeDeclaredName(block, text, xmlWidth);
     } else if (!block.bomFound) {
         decideByScores(block, text.substr(0, examinedBytes));
     }

@@ -60,6 +60,9 @@ TEST(EncodingCheck, ReadsMarksDeclarationsAndLineEnds) {
         {widen(declaration, 4, false), "Shift_JIS", 0, 0, 1},
         {widen("<?xml version='1.0'?>\r\n<a/>", 2, true), "UTF-16", 1, 1, 1},
         {"<?XML version='1.0'?>\n<a encoding='x'/>", "UTF-8", 1, 3, 1},
+        {"<?xml version='1.0'?><a encoding='x'/>", "UTF-8", 1, 0, 1},
+        {widen("<?xml version='1.0'?><a encoding='x'/>", 2, false), "UTF-16", 0, 0, 1},
+        {"<?xml version='1.0'\nencoding='EUC-JP'?><a/>", "EUC-JP", 1, 3, 1},
         {"\xFF\xFE" + widen("<?xml encoding=''?>", 2, false), "UTF-16", 0, 0, 1, 1},
         {"<?xml encoding='" + std::string(300, 'x') + "'?>", "UTF-8", 1, 0, 1},
         {"a\r\nb\r\nc\nd", "ISO-646IRV", 1, 1},
@@ -88,6 +91,7 @@ TEST(EncodingCheck, ReadsMarksDeclarationsAndLineEnds) {
                      .charset,
                  "ISO-646IRV");
     EXPECT_STREQ(detect("text", 9).charset, "unknown");
+    EXPECT_STREQ(detect("encoding='x'>" + declaration, 13).charset, "Shift_JIS");
     EXPECT_EQ(cconvIsEndianAware("utf-16"), 0);
 }
 
