@@ -300,8 +300,9 @@ void setLab(const TiffFile& file, Picture& picture) {
 
 // Calls `take` for each row, in the order in which the rows are stored.
 template <typename Take>
-void eachRow(const TiffFile& file, const Picture& picture, std::size_t length, const Take& take) {
+void eachRow(const TiffFile& file, const Picture& picture, int bitsPerPoint, const Take& take) {
     TIFF* const tiff = file.get();
+    const std::size_t length = rowBytes(picture.columns, bitsPerPoint);
     const std::uint32_t rows = static_cast<std::uint32_t>(picture.rows);
     if (isJbig(file)) {  // can only be unpacked as a whole
         // Memory from calloc() costs nothing until the decoder has found data for it.
@@ -332,8 +333,12 @@ void eachRow(const TiffFile& file, const Picture& picture, std::size_t length, c
     const std::uint64_t tileSize = TIFFTileSize64(tiff);
     const std::uint32_t across =
         tileColumns == 0 ? 0 : (static_cast<std::uint32_t>(picture.columns) - 1) / tileColumns + 1;
-    const bool isSound = tileRows > 0 && across > 0 && tileSize > 0 && tileSize == tileRow * tileRows &&
-                         tileSize <= file.largestPiece() && tileRow * across >= length &&
+    // Tiles that stand side by side must end at a whole byte. Tiles of a width that the format allows do.
+    const bool canBeJoined =
+        across == 1 || tileRow * 8 == std::uint64_t{tileColumns} * static_cast<std::uint64_t>(bitsPerPoint);
+    const bool isSound = tileRows > 0 && across > 0 && canBeJoined && tileSize > 0 &&
+                         tileSize == tileRow * tileRows && tileSize <= file.largestPiece() &&
+                         tileRow * across >= length &&
                          length * std::min(tileRows, rows) <= file.largestPiece();
     if (!isSound) {
         refuse("The TIFF file has tiles of a wrong size");
@@ -384,13 +389,12 @@ void readDirectly(const TiffFile& file, const Layout& layout, std::size_t limit,
         points.divides = *alpha == EXTRASAMPLE_ASSOCALPHA && palette.empty();
     }
     Bytes wide;
-    eachRow(file, picture, rowBytes(picture.columns, layout.bits * layout.samples),
-            [&](const std::uint8_t* row) {
-                if (widens) {
-                    widen(row, picture.columns, layout, picture.bits, palette, wide);
-                }
-                appendRow(picture, widens ? wide.data() : row, points);
-            });
+    eachRow(file, picture, layout.bits * layout.samples, [&](const std::uint8_t* row) {
+        if (widens) {
+            widen(row, picture.columns, layout, picture.bits, palette, wide);
+        }
+        appendRow(picture, widens ? wide.data() : row, points);
+    });
     if (picture.colorSpace == GS_LAB) {
         setLab(file, picture);
         for (std::size_t i = 0; i < picture.samples.size(); ++i) {

@@ -164,6 +164,33 @@ TEST(DamagedPictures, AnnouncedSizesCostNothing) {
     EXPECT_LT(peakOfMemory() - before, 100 << 10);
 }
 
+// Tiles that stand side by side can only be joined where their rows end at a whole byte.
+TEST(DamagedPictures, TilesThatEndWithinBytes) {
+    const struct {
+        std::uint32_t tileColumns, bits;
+        bool isRead;
+    } cases[] = {{1, 1, false}, {12, 1, false}, {16, 1, true}, {36, 1, true}, {3, 4, false}, {2, 4, true}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(&one - cases);
+        const std::uint32_t count =
+            31 / one.tileColumns + 2;  // one more than needed, so that there is a list
+        const std::uint32_t tileSize = (one.tileColumns * one.bits + 7) / 8 * 16;
+        std::vector<std::pair<std::uint32_t, std::uint32_t>> entries = {
+            {256, 32}, {257, 16}, {258, one.bits}, {259, 1}, {262, 1}, {322, one.tileColumns}, {323, 16}};
+        const auto lists = static_cast<std::uint32_t>(tiff(entries).size()) + 2 * 12;
+        entries.insert(entries.end(), {{324, lists}, {325, lists + 4 * count}});
+        std::string file = tiff(entries);
+        for (const std::size_t entry : {7, 8}) {
+            file.replace(10 + 12 * entry + 4, 4, littleEndian(count, 4));
+        }
+        file += repeated(littleEndian(lists + 8 * count, 4), count) +
+                repeated(littleEndian(tileSize, 4), count) + std::string(tileSize, '\x5A');
+        const std::optional<Picture> picture = read(file);
+        ASSERT_EQ(picture.has_value(), one.isRead);
+        EXPECT_TRUE(!picture || picture->samples == Bytes(32 * one.bits / 8 * 16, 0x5A));
+    }
+}
+
 // A nearly empty page of any size has tiny data. This data states its size once more, and the decoder ends
 // the program when it gets no memory for that size.
 TEST(JbigPictures, HaveTheSizeOfTheirData) {
