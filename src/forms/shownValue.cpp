@@ -1,5 +1,7 @@
 #include "forms/shownValue.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <set>
 #include <string>
@@ -67,11 +69,12 @@ std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
     return texts;
 }
 
-// Replaces the blanks before `end` by no-break spaces, which lines keep at their beginning and end.
+// Replaces the blanks before `end`, wide ones too, by no-break spaces, which lines keep at their beginning
+// and end.
 UnicodeString withFirmBlanks(const UnicodeString& text, std::int32_t end) {
     UnicodeString result = text;
     for (std::int32_t i = 0; i < end; ++i) {
-        if (result[i] == u' ') {
+        if (u_isWhitespace(result[i])) {
             result.setCharAt(i, u'\u00A0');
         }
     }

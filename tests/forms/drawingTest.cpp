@@ -77,6 +77,7 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"of a field that it doesn't name", "/Q 0", "Above"},
         {"paragraphs", "/FT/Tx/Ff 4096/V(One\\r\\n\\rTwo)/Rect[20 50 180 120]", "OneTwo"},
         {"one character a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V(A 1)", "A1"},
+        {"a wide blank in a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V<FEFF3000>", ""},
         {"a password", "/FT/Tx/Ff 8192/V(secret)", "******"},
         {"a choice", "/FT/Ch/Ff 131072/V(DE)/Opt[[(FR)(France)][(DE)(Germany)]]", "Germany"},
         {"own words in place of a choice", "/FT/Ch/Ff 393216/V(Mars)/Opt[[(FR)(France)]]", "Mars"},
