@@ -118,6 +118,27 @@ bool keepPasswords(EncryptOptionTD& request, PDF_Base::PDFDocument& document) {
     return true;
 }
 
+bool asksToKeepPasswords(const EncryptOptionTD& request, PDF_Base::PDFDocument& document) {
+    return request.forRecipients != 1 && request.sourcePasswords >= PdfCommon::KEEP_OWNER_PASSWORD &&
+           request.sourcePasswords <= PdfCommon::KEEP_BOTH_PASSWORDS && document.isEncrypted();
+}
+
+std::optional<PdfCommon::Protection> protectionForRewriting(const EncryptOptionTD& request,
+                                                            PDF_Base::PDFDocument& document,
+                                                            bool arePermissionsReady) {
+    EncryptOptionTD wanted = request;
+    if (asksToKeepPasswords(request, document)) {
+        if (!keepPasswords(wanted, document)) {
+            return std::nullopt;
+        }
+        EncryptOptionTD kept = securityOf(document);
+        kept.ownerPassword = wanted.ownerPassword;
+        kept.userPassword = wanted.userPassword;
+        wanted = kept;
+    }
+    return protectionFor(wanted, arePermissionsReady);
+}
+
 std::optional<std::string> baseUriOf(const PdfCommon::URIEntry& entry) {
     if (!entry.uriText || entry.uriLength <= 0 || (entry.uriIsHex != 0 && entry.uriIsHex != 1)) {
         return std::nullopt;

@@ -50,6 +50,14 @@ PDFGUARD_EXPORT PdfCommon::Protection protectionFor(const PdfCommon::EncryptOpti
 // encrypted for certificates, so that it has no passwords, unless the output gets recipients of its own.
 PDFGUARD_EXPORT bool keepPasswords(PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
 
+// Whether the request asks to keep a password of the document. A request for recipients never does.
+bool asksToKeepPasswords(const PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
+// The protection for a document that is written anew. A request to keep a password of the document also keeps
+// the rest of its protection. Returns nothing when keepPasswords() returns false.
+PDFGUARD_EXPORT std::optional<PdfCommon::Protection> protectionForRewriting(
+    const PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document,
+    bool arePermissionsReady = false);
+
 // The base URI in a record. There is no value when the record has no text, or when the record says that its
 // text is hexadecimal and this is wrong.
 PDFGUARD_EXPORT std::optional<std::string> baseUriOf(const PdfCommon::URIEntry& entry);

@@ -30,12 +30,6 @@ std::shared_ptr<OpenedDocument> open(Input& input, const PDF_Base::DocumentKey& 
     return openSource(input, key, PDF_Base::OpenedFor::REWRITING, PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
 }
 
-bool keepsPassword(const EncryptOptionTD& request, const OpenedDocument* source) {
-    return request.forRecipients != 1 && request.sourcePasswords >= PdfCommon::KEEP_OWNER_PASSWORD &&
-           request.sourcePasswords <= PdfCommon::KEEP_BOTH_PASSWORDS && source &&
-           source->document().isEncrypted();
-}
-
 template <typename Value>
 bool ask(PDFDocument* document, bool (PDFDocument::*get)(Value&), Value& value) {
     return document && (document->*get)(value);
@@ -204,7 +198,8 @@ bool CPDFEncryptFile::setPDFUserInfo(const std::string& bytes) {
 bool CPDFEncryptFile::SetDestEncryptOption(const EncryptOptionTD& request) {
     security_ = request;
     // A request to keep a password of the source is a request for protection, too.
-    return keepsPassword(request, source_.get()) || !protectionFor(request, arePermissionsReady_).isPlain();
+    return (source_ && asksToKeepPasswords(request, source_->document())) ||
+           !protectionFor(request, arePermissionsReady_).isPlain();
 }
 
 bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
@@ -214,24 +209,13 @@ bool CPDFEncryptFile::SetEncryptionTD(const PdfCommon::EncryptionTD& request) {
 
 // --- the output
 
-// Puts the protection that was asked for into the request. A request to keep a password of the source also
-// keeps the rest of its protection.
+// Puts the protection that was asked for into the request.
 int CPDFEncryptFile::protectAsAsked(OutputRequest& request) const {
     if (!security_) {
         return PdfCommon::RESULT_DONE;
     }
-    EncryptOptionTD wanted = *security_;
-    if (keepsPassword(wanted, source_.get())) {
-        if (!keepPasswords(wanted, source_->document())) {
-            return PdfCommon::RESULT_OWNER_PASSWORD;
-        }
-        EncryptOptionTD kept = securityOf(source_->document());
-        kept.ownerPassword = wanted.ownerPassword;
-        kept.userPassword = wanted.userPassword;
-        wanted = kept;
-    }
-    request.protection = protectionFor(wanted, arePermissionsReady_);
-    return PdfCommon::RESULT_DONE;
+    request.protection = protectionForRewriting(*security_, source_->document(), arePermissionsReady_);
+    return request.protection ? PdfCommon::RESULT_DONE : PdfCommon::RESULT_OWNER_PASSWORD;
 }
 
 template <typename Save>

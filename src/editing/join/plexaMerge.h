@@ -60,7 +60,7 @@ public:
     void AddInput(std::shared_ptr<PDF_Base::OpenedDocument> input);
 
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
-    // Returns whether the result will be protected.
+    // Returns whether the result will be protected. No passwords of the inputs can be kept.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     void SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);

@@ -66,6 +66,7 @@ struct CWaterMark::Sources {
 struct CWaterMark::Settings {
     ApplicationData markData, catalogData;
     OutputRequest request;
+    bool isProtectionRefused = false;  // a password is to be kept that isn't known or doesn't exist
 };
 
 // The part of a page that the mark may take. `box` is in the coordinates of the page's reader.
@@ -157,8 +158,13 @@ void CWaterMark::SetDestInfo(const PdfCommon::PdfInfoDic& information) {
 }
 
 bool CWaterMark::SetDestEncryptOption(const PdfCommon::EncryptOptionTD& option) {
-    settings_->request.protection = PLEXO_ENCRYPT::protectionFor(option);
-    return sources_ && !settings_->request.protection->isPlain();
+    if (!sources_) {
+        return false;
+    }
+    auto& protection = settings_->request.protection;
+    protection = PLEXO_ENCRYPT::protectionForRewriting(option, sources_->document->document());
+    settings_->isProtectionRefused = !protection;
+    return protection && !protection->isPlain();
 }
 
 long CWaterMark::SetViewPrefer(const PdfCommon::ViewPreference& preference) {
@@ -200,6 +206,10 @@ bool CWaterMark::setPDFUserInfo(const std::string& bytes) {
 // --- output
 
 bool CWaterMark::AddWaterMark(std::ostream& output, const int&, bool) {
+    if (sources_ && settings_->isProtectionRefused) {
+        failure_ = "A password that the document is to keep is unknown";
+        return false;
+    }
     return sources_ && AddWaterMark(output, settings_->request);
 }
 

@@ -121,6 +121,8 @@ public:
 
     void SetPDFVersion(const char* header);  // at least 1.5
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
+    // Returns whether the output will be encrypted. When a password is to be kept that isn't known or doesn't
+    // exist, AddWaterMark() fails.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& option);
     long SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);

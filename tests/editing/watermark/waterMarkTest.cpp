@@ -270,13 +270,25 @@ TEST(WaterMark, KeepsTheProtection) {
     for (const std::vector<std::string>& options :
          {std::vector<std::string>{"128"}, std::vector<std::string>{"128", "--use-aes=y"}}) {
         const std::string document = protectPdf(pages(1).build(), "user", "owner", options);
-        const Stamped result = stamp(
-            document, [](CWaterMark&) {}, flagFile(), png, "owner");
-        ASSERT_TRUE(result.isDone) << result.failure;
-        for (const char* const password : {"user", "owner", ""}) {
-            EXPECT_EQ(protectionOf(result.bytes, password), protectionOf(document, password));
+        const auto keepPasswords = [](CWaterMark& it) {
+            PdfCommon::EncryptOptionTD request;
+            request.permissions = -4;
+            request.sourcePasswords = PdfCommon::KEEP_BOTH_PASSWORDS;
+            it.SetDestEncryptOption(request);
+        };
+        for (const std::function<void(CWaterMark&)>& prepare :
+             {std::function<void(CWaterMark&)>([](CWaterMark&) {}), {keepPasswords}}) {
+            const Stamped result = stamp(document, prepare, flagFile(), png, "owner");
+            ASSERT_TRUE(result.isDone) << result.failure;
+            for (const char* const password : {"user", "owner", ""}) {
+                EXPECT_EQ(protectionOf(result.bytes, password), protectionOf(document, password));
+            }
+            expectClean(result.bytes, "user");
         }
-        expectClean(result.bytes, "user");
+        // Nobody knows the owner's password.
+        const Stamped refused = stamp(document, keepPasswords, flagFile(), png, "user");
+        EXPECT_FALSE(refused.isDone);
+        EXPECT_EQ(refused.bytes, "");
         EXPECT_FALSE(stamp(
                          document, [](CWaterMark&) {}, flagFile(), png, "wrong")
                          .isDone);
