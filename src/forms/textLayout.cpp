@@ -1,6 +1,6 @@
-// Each paragraph is measured once, in thousandths of the font size, and then wrapped in smaller and smaller
-// font sizes until it fits. Lines are wrapped in the order in which people read the text. Only then are the
-// letters of each line put in the order from left to right.
+// Each paragraph is measured once, in thousandths of the font size, and then wrapped in different font sizes,
+// to find the largest one in which all paragraphs fit. Lines are wrapped in the order in which people read
+// the text. Only then are the letters of each line put in the order from left to right.
 
 #include "forms/textLayout.h"
 
@@ -193,6 +193,32 @@ std::size_t wholeLines(float height, const TextBlock& block) {
     return 1 + static_cast<std::size_t>(std::max(room, 0.0F) / TextBlock::lineDistance);
 }
 
+// Returns the largest size at which the text fits, or one below the smallest size when there is none. Only a
+// few sizes are tried, so a text that fits in one size must also fit in all smaller ones.
+template <typename Fits>
+float largestFitting(const FontSizes& sizes, const Fits& fits) {
+    const auto sizeAfter = [&](int steps) { return sizes.largest - sizeStep * static_cast<float>(steps); };
+    int tooFew = -1;
+    int enough = static_cast<int>((sizes.largest - sizes.smallest) / sizeStep) + 1;
+    for (int steps = 0; enough - tooFew > 1; steps = (tooFew + enough) / 2) {
+        (fits(sizeAfter(steps)) ? enough : tooFew) = steps;
+    }
+    return sizeAfter(enough);
+}
+
+// The width of the widest word that is broken where a line is narrower. A single character never is.
+int widestWord(const std::vector<Paragraph>& paragraphs) {
+    int widest = 0;
+    for (const Paragraph& paragraph : paragraphs) {
+        for (const Piece& piece : paragraph.pieces) {
+            if (piece.wordWidth > widest && fittingPart(paragraph, piece.begin, piece.end, 0) != piece.end) {
+                widest = piece.wordWidth;
+            }
+        }
+    }
+    return widest;
+}
+
 }  // namespace
 
 float TextBlock::height() const {
@@ -209,20 +235,37 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
         isTall = isTall || std::any_of(text.getBuffer(), text.getBuffer() + text.length(),
                                        [](char16_t unit) { return unit > 0xA0; });
     }
+    const auto lineWidth = [width](float size) { return static_cast<int>(width * 1000 / size); };
+    const auto wrapped = [&](TextBlock& block) {
+        Wrapped text = wrap(paragraphs, lineWidth(block.size), wholeLines(height, block), sizes.keepsWords);
+        block.lines = std::move(text.lines);
+        text.isComplete = text.isComplete && block.height() <= height;
+        return text;
+    };
+    const auto fits = [&](float size) {
+        TextBlock block{{}, size, isTall};
+        return wrapped(block).isComplete;
+    };
+    // A smaller text may need more lines when words stay whole, or when a paragraph begins with blanks.
+    const bool isSteady = !sizes.keepsWords && std::ranges::none_of(texts, [](const UnicodeString& text) {
+        return text.startsWith(UnicodeString(u' '));
+    });
+    const int widest = widestWord(paragraphs);
     std::optional<TextBlock> compromise, lastResort;
-    for (float size = sizes.largest; size >= sizes.smallest; size -= sizeStep) {
+    for (float size = isSteady ? largestFitting(sizes, fits) : sizes.largest; size >= sizes.smallest;
+         size -= sizeStep) {
         if (compromise && size < compromise->size * unbrokenShare) {
             return *compromise;
         }
+        if (compromise && lineWidth(size) < widest) {
+            continue;  // words would be broken here, too
+        }
         TextBlock block{{}, size, isTall};
-        Wrapped text = wrap(paragraphs, static_cast<int>(width * 1000 / size), wholeLines(height, block),
-                            sizes.keepsWords);
-        block.lines = std::move(text.lines);
-        const bool isWhole = !text.hasBrokenWords && !(sizes.keepsWords && text.hasPartedWords);
-        if (!text.isComplete || block.height() > height) {
+        const Wrapped text = wrapped(block);
+        if (!text.isComplete) {
             continue;
         }
-        if (isWhole) {
+        if (!text.hasBrokenWords && !(sizes.keepsWords && text.hasPartedWords)) {
             return block;
         }
         std::optional<TextBlock>& kept = sizes.keepsWords && text.hasBrokenWords ? lastResort : compromise;
@@ -234,9 +277,7 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
         return compromise ? *compromise : *lastResort;
     }
     TextBlock smallest{{}, sizes.smallest, isTall, true};
-    smallest.lines = wrap(paragraphs, static_cast<int>(width * 1000 / smallest.size),
-                          wholeLines(height, smallest), sizes.keepsWords)
-                         .lines;
+    wrapped(smallest);
     return smallest;
 }
 

@@ -4,12 +4,14 @@
 
 #include <array>
 #include <cstdio>
+#include <ctime>
 
 #include "forms/fieldDrawing.h"
 #include "openForm.h"
 #include "support/pdfBuilder.h"
 #include "support/qpdfCheck.h"
 #include "support/shownPages.h"
+#include "support/texts.h"
 
 using namespace PDF_Acroform;
 using namespace PDF_Base;
@@ -247,6 +249,25 @@ TEST(Drawing, GivesButtonsALookThatHaveNone) {
 TEST(Drawing, GivesCellsToShortTextsOnly) {
     const std::string text(50'000, 'i');
     EXPECT_LT(signedSeen(formWith("/FT/Tx/Ff 16777216/MaxLen 8/V(" + text + ")").build()).size(), 500'000);
+}
+
+// A text that is too large isn't wrapped in each of thousands of sizes.
+TEST(Drawing, SoonFindsTheSizeOfLargeTexts) {
+    const std::string place = "/Rect[0 0 20000 20000]";
+    for (const auto& [word, count] : {std::pair("i ", 2600), {"i", 1400}}) {
+        PdfBuilder pdf =
+            formWith("/FT/Tx/Ff 4096/DA(/A 1000 Tf 0 g)/V(" + repeated(word, count) + ")" + place);
+        std::string widgets;
+        for (int number = 100; number < 300; ++number) {
+            pdf.objects[number] = "<</Subtype/Widget/Parent 10 0 R" + place + ">>";
+            widgets += std::to_string(number) + " 0 R ";
+        }
+        pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[" + widgets + "]>>";
+        const std::string file = pdf.build();
+        const std::clock_t start = std::clock();
+        EXPECT_FALSE(asksForDrawing(*OpenForm(signedSeen(file))->getDoc()));
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 4) << word;
+    }
 }
 
 TEST(Drawing, PutsValuesWhereViewersPutThem) {
