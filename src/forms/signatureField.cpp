@@ -99,6 +99,11 @@ void CSigField::setSigKey(CryptoHandle certificate, const char* buildProperties,
         signature_ = makeObject<PDFDictionary>();
         reference_ = document->addObject(signature_.get());
     }
+    // An earlier attempt may have failed after setPermission().
+    auto* const permissions = entry<PDFDictionary>(document->getCatalog(), "/Perms", document);
+    if (entry<PDFDictionary>(permissions, "/DocMDP", document) == signature_.get()) {
+        permissions->remove("/DocMDP");
+    }
     signature_->clear();
     date_.clear();
     reason_.clear();

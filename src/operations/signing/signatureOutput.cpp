@@ -277,6 +277,10 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
     if (isVisible) {
         setGraphic(field, info);
     }
+    const SignatureNames names = namesFor(mode, info);
+    field.setSigKey(info.certificate.getCertInfo()->certificate.getX509(),
+                    info.propBuild.empty() ? nullptr : info.propBuild.c_str(), names.type,
+                    names.filter.c_str(), names.subFilter.c_str());
     if (!state_.form->hasMDPSig()) {
         placeField(field, info, isVisible);
     }
@@ -284,11 +288,6 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
         setFont(field, info);
     }
     field.setTcontents(PDFString(narrowToUtf16(info.name)));
-
-    const SignatureNames names = namesFor(mode, info);
-    field.setSigKey(info.certificate.getCertInfo()->certificate.getX509(),
-                    info.propBuild.empty() ? nullptr : info.propBuild.c_str(), names.type,
-                    names.filter.c_str(), names.subFilter.c_str());
     if (mode != SIGN_DUMMY_TIME_STAMP) {
         field.setMCreateDate(signingDate(info.date));
         field.setLocation(PDFString(narrowToUtf16(info.location)));

@@ -158,6 +158,32 @@ TEST(SigningFailures, TheCallersStreamGetsAllOrNothing) {
     EXPECT_EQ(codeOf([&] { toolkit.outputDigsign(out, plain(), nullptr); }), 1003);
 }
 
+TEST(SigningFailures, LeaveNothingOfACertification) {
+    SigningToolkit toolkit(PdfBuilder::withPages(1).build());
+    QmDigsignInfo approval;
+    toolkit.createDigsign(approval);
+    approval.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+    QmDigsignInfo certification = approval;
+    certification.setRect(1, 10, 10, 50, 50);
+    certification.setPermission(PERMS_READ_NO_CHANGES, true);
+    EXPECT_EQ(
+        codeOf([&] { toolkit.outputSignDigsign("/dev/full", certification, plain(), nullptr, SIGN_REAL); }),
+        1003);
+    approval.setRect(1, 60, 10, 100, 50);
+    std::ostringstream output;
+    toolkit.outputSignDigsign(output, approval, plain(), nullptr, SIGN_REAL);
+    EXPECT_EQ(complaintsAbout(output.str(), 1), "");
+    EXPECT_EQ(output.str().find("/DocMDP"), std::string::npos);
+
+    SigningToolkit reader(output.str());
+    QmDigsignInfo read;
+    ASSERT_TRUE(reader.getDigsign(read, 1));
+    int page = 0;
+    float x1 = 0, y1 = 0, x2 = 0, y2 = 0;
+    read.getRect(page, x1, y1, x2, y2);
+    EXPECT_EQ(x1, 60);
+}
+
 TEST(SigningFailures, TellWhatToDo) {
     const std::string source = PdfBuilder::withPages(1).build();
     SigningToolkit toolkit(source);
