@@ -107,9 +107,13 @@ bool isBroken(PDFDocument& document, int loadResult) {
     return loadResult == LOAD_DONE ? !document.getPage(1) : foundNoDocument(loadResult);
 }
 
+constexpr std::string_view closing = "endstream";
+constexpr auto lengthOfClosing = static_cast<std::int64_t>(closing.size());
+
 class SourceScan {
 public:
-    explicit SourceScan(std::istream& source) : cursor_(source), unpacking_(lengthOf(source)) {}
+    explicit SourceScan(std::istream& source)
+        : cursor_(source), unpacking_(lengthOf(source)), searchable_(4 * lengthOf(source)) {}
 
     // Reads the source. False when no document can be made of what was found.
     bool run();
@@ -138,6 +142,9 @@ private:
     void beginObject(unsigned number, unsigned generation, std::int64_t position);
     void endPart(std::int64_t end);
     void passStream(std::int64_t keyword);
+    bool passPlainContent();
+    void passStatedContent(std::int64_t start, PDFObject* stated);
+    std::int64_t lengthBehind(const PDFIndirect& reference);
     void listObjectStream(unsigned number, PDFDictionary& dictionary, const std::string& content);
     std::string read(std::int64_t from, std::int64_t to);
     PDFSmartPtr<PDFDictionary> dictionaryIn(std::int64_t from, std::int64_t to);
@@ -146,7 +153,8 @@ private:
 
     ByteCursor cursor_;
     UnpackingBudget unpacking_;
-    PDFDocument owner_;  // the document to which the references that are read belong
+    std::int64_t searchable_;  // how many more bytes may be looked through for the ends of odd contents
+    PDFDocument owner_;        // the document to which the references that are read belong
     std::int64_t header_ = 0;
     bool lacksEnd_ = false;
     Part part_;
@@ -258,15 +266,72 @@ void SourceScan::passStream(std::int64_t keyword) {
         return;
     }
     const std::int64_t start = cursor_.position();
-    cursor_.skipBehind("endstream");
+    const bool isPlain = passPlainContent();
     const Part part = std::exchange(part_, {});
-    const auto dictionary = part.isStructure ? dictionaryIn(part.start, keyword) : nullptr;
+    const auto dictionary = part.isStructure || !isPlain ? dictionaryIn(part.start, keyword) : nullptr;
+    if (dictionary && !isPlain) {
+        passStatedContent(start, dictionary->getValueOf("/Length"));
+    }
     if (dictionary && dictionary->isType(PDFName("/XRef"))) {
         keepTrailer(*dictionary);
         objects.erase(part.number);
     } else if (dictionary && dictionary->isType(PDFName("/ObjStm"))) {
         listObjectStream(part.number, *dictionary, read(start, cursor_.position()));
     }
+}
+
+// Steps behind the next "endstream". Returns false when the content may go on there, because the word
+// "stream" stands in front of it: an attached PDF file has streams of its own.
+bool SourceScan::passPlainContent() {
+    bool isPlain = true;
+    while (cursor_.skipBehind("stream")) {
+        const std::int64_t end = cursor_.position();
+        cursor_.seek(end - lengthOfClosing);
+        if (cursor_.skipBehind(closing, end)) {
+            break;
+        }
+        isPlain = false;
+    }
+    return isPlain;
+}
+
+// Goes on from the first "endstream" in a content to the one to which the stated length leads. If the file
+// was cut off inside an attached PDF file, goes to its end. Otherwise the cursor stays where it is. Plain
+// contents end at the first "endstream", whatever length they state: when a transfer has changed the line
+// ends, all lengths are wrong, and some of them lead to the end of a later stream.
+void SourceScan::passStatedContent(std::int64_t start, PDFObject* stated) {
+    constexpr std::int64_t mostBlanks = 16;  // between the content and "endstream"
+    const std::int64_t first = cursor_.position();
+    const std::int64_t limit = first + searchable_;
+    const auto* const reference = objectAs<PDFIndirect>(stated);
+    std::int64_t length = 0;
+    std::int64_t blanks = 0;
+    do {
+        length = reference ? lengthBehind(*reference) : integerIn(stated).value_or(0);
+        length = std::max<std::int64_t>(length, 0);
+        const std::int64_t end = cursor_.position() - lengthOfClosing;
+        blanks = end - start - length;
+        if (blanks >= 0 && blanks <= mostBlanks && std::ranges::all_of(read(end - blanks, end), isWhite)) {
+            return;
+        }
+    } while ((reference || blanks < 0) && cursor_.skipBehind(closing, limit));
+    const std::int64_t reached = cursor_.position();
+    searchable_ -= reached - first;
+    const bool isCutOff = cursor_.peek() == ByteCursor::atEnd && length >= reached - start - mostBlanks;
+    if (!isCutOff || !read(start, start + 5).starts_with("%PDF-")) {
+        cursor_.seek(first);
+    }
+}
+
+// The length of the stream that ends at the cursor, if the object with this length follows; otherwise 0. Most
+// programs that write such objects put them there.
+std::int64_t SourceScan::lengthBehind(const PDFIndirect& reference) {
+    constexpr std::int64_t longest = 64;
+    const std::string text = read(cursor_.position(), cursor_.position() + longest);
+    ByteCursor behind{std::string_view(text)};
+    const bool isFound = readToken(behind) == "endobj" && readInteger(behind) == reference.getNumber() &&
+                         readInteger(behind) == reference.getGeneration() && readToken(behind) == "obj";
+    return isFound ? readInteger(behind).value_or(0) : 0;
 }
 
 void SourceScan::listObjectStream(unsigned number, PDFDictionary& dictionary, const std::string& content) {

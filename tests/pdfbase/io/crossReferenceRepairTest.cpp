@@ -78,6 +78,13 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
     const std::string compressed = twoPages().build(PdfBuilder::OBJECT_STREAMS);
     const std::string hybrid = twoPages().build(PdfBuilder::HYBRID);
     const std::string newer = secondRevision().update(compressed, PdfBuilder::OBJECT_STREAMS);
+    PdfBuilder withFile = twoPages();
+    withFile.objects[10] = streamObject("/Type/EmbeddedFile", updated);
+    const std::string attached = withFile.build();
+    withFile.objects[10] =
+        replaced(withFile.objects[10], "/Length " + std::to_string(updated.size()), "/Length 11 0 R");
+    withFile.objects[11] = std::to_string(updated.size());
+    const std::string attachedWithLength = withFile.build();
     const auto start = [](const std::string& file) { return replaced(file, "startxref\n", "startxref\n7"); };
     const struct {
         const char* name;
@@ -93,6 +100,8 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
         {"object streams", start(compressed), 200},
         {"hybrid", start(hybrid), 200},
         {"object streams of two revisions", start(newer), 300},
+        {"attached PDF", start(attached), 200},
+        {"attached PDF with its length behind it", start(attachedWithLength), 200},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -101,6 +110,30 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
         EXPECT_EQ(widthOfPage(result, 1), c.width);
         EXPECT_NE(widthOfPage(result, 2), -1);
         expectClean(result);
+    }
+}
+
+// The first "endstream" isn't always the end of a stream, and a stated length may be wrong.
+TEST(CrossReferenceRepair, FindsTheEndsOfStreams) {
+    const std::string table = twoPages().build();
+    const std::size_t contents = table.find("q Q\n3 0 obj");
+    const std::size_t nextEnd = table.find("\nendstream", table.find("\n6 0 obj"));
+    PdfBuilder withFile = twoPages();
+    withFile.objects[10] = streamObject("/Type/EmbeddedFile", secondRevision().update(table));
+    const std::string attached = withFile.build();
+    const struct {
+        const char* name;
+        std::string file;
+    } cases[] = {
+        {"length that leads to the end of the second page's contents",
+         replaced(table, "/Length 52", "/Length " + std::to_string(nextEnd - contents))},
+        {"cut inside an attached PDF", attached.substr(0, attached.rfind("\nendstream"))},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const std::string result = repaired(c.file.substr(0, c.file.rfind("startxref")));
+        EXPECT_EQ(widthOfPage(result, 1), 200);
+        EXPECT_NE(widthOfPage(result, 2), -1);
     }
 }
 
