@@ -70,6 +70,7 @@ CrossReferenceReader::CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& docum
       document_(document),
       headerOffset_(headerOffset),
       sourceLength_(sourceLength),
+      reading_(sourceLength),
       next_(document.source.xrefEntries.end()) {}
 
 int CrossReferenceReader::findStart() {
@@ -99,15 +100,22 @@ int CrossReferenceReader::read() {
         if (previous_ >= sourceLength_ - headerOffset_) {
             return LOAD_NO_PDF;
         }
-        cursor_.seek(previous_ + headerOffset_);
+        goToSection(previous_);
         result = readSection() ? LOAD_DONE : LOAD_NO_PDF;
     }
     return result;
 }
 
+// Goes to a section, whose position counts from the header. What was read of the last section is counted now.
+void CrossReferenceReader::goToSection(std::int64_t position) {
+    std::vector<std::int64_t>& sections = document_.source.sectionPositions;
+    reading_.take(sections.empty() ? 0 : cursor_.position() - sections.back());
+    sections.push_back(position + headerOffset_);
+    cursor_.seek(sections.back());
+}
+
 bool CrossReferenceReader::readSection() {
     const std::int64_t start = cursor_.position();
-    document_.source.sectionPositions.push_back(start);
     if (readToken(cursor_) == "xref") {
         return readTable() && readTrailer();
     }
@@ -161,8 +169,7 @@ bool CrossReferenceReader::readTrailer() {
     const std::int64_t beside = integerIn(trailer->getValueOf("/XRefStm")).value_or(0);
     if (beside > 0 && beside < sourceLength_ - headerOffset_ && visited_.insert(beside).second) {
         const std::int64_t older = previous_;
-        document_.source.sectionPositions.push_back(beside + headerOffset_);
-        cursor_.seek(beside + headerOffset_);
+        goToSection(beside);
         if (const auto number = readInteger(cursor_)) {
             readStream(beside, *number);
         }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "pdfbase/io/crossReference.h"
+#include "pdfbase/io/readingBudget.h"
 #include "pdfbase/syntax/byteCursor.h"
 
 namespace PDF_Base {
@@ -25,6 +26,7 @@ public:
 
 private:
     int findStart();
+    void goToSection(std::int64_t position);
     bool readSection();
     bool readTable();
     bool readTrailer();
@@ -38,6 +40,7 @@ private:
     PDFDocImpl& document_;
     const std::int64_t headerOffset_;
     const std::int64_t sourceLength_;
+    ReadingBudget reading_;            // for all sections
     std::int64_t previous_ = 0;        // where the next section starts, counted from the header; 0 for none
     std::vector<std::int64_t> freed_;  // free in this table, but its /XRefStm may define them
     std::set<std::int64_t> deleted_;   // numbers that a newer table calls free

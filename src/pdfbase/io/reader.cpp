@@ -180,6 +180,7 @@ int PDFReader::readDocument() {
         return LOAD_NOT_READABLE;
     }
     document_.source.unpacking = UnpackingBudget(sourceLength_);
+    reading_ = ReadingBudget(sourceLength_);
     cursor_ = std::make_unique<ByteCursor>(*source_);
     contents_ = std::make_unique<SourceContents>(*source_);
 
@@ -317,10 +318,7 @@ PDFSmartPtr<PDFObject> PDFReader::readValue(const IndirectObj& reference, XRefEn
         token = readToken(*cursor_);
     }
     auto object = token == "obj" ? readFileObject(*cursor_, document_.owner) : nullptr;
-    passed_ += std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset;
-    if (passed_ > 4 * sourceLength_ + 1'000'000) {
-        throw Failure(Failure::READING, "The document's objects lie in each other, to keep us busy");
-    }
+    reading_.take(std::exchange(entry.isPaid, true) ? 0 : cursor_->position() - offset);
     return object;
 }
 

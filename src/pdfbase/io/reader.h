@@ -8,6 +8,7 @@
 #include <string>
 
 #include "pdfbase/io/crossReference.h"
+#include "pdfbase/io/readingBudget.h"
 
 namespace PDF_Base {
 
@@ -72,7 +73,7 @@ private:
     PDFDocImpl& document_;
     std::int64_t sourceLength_ = 0;
     std::int64_t headerOffset_ = 0;
-    std::int64_t passed_ = 0;    // the length of all objects that were read
+    ReadingBudget reading_;      // for all objects
     std::int64_t searched_ = 0;  // bytes that were looked through for the ends of contents
     std::unique_ptr<ByteCursor> cursor_;
     int cursorUses_ = 0;

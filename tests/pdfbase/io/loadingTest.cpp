@@ -304,6 +304,24 @@ TEST(Loading, ReadsObjectsThatLieInEachOtherForAWhile) {
     EXPECT_THROW(loaded.object(4), std::runtime_error);  // nothing counts as missing
 }
 
+// Each of these sections begins in a comment, and goes on to the end of the last one.
+TEST(Loading, ReadsSectionsThatLieInEachOtherForAWhile) {
+    for (const auto& [sections, isLoaded] : {std::pair(100, true), {2000, false}}) {
+        std::string file = PdfBuilder::withPages(1).build();
+        std::size_t last = file.rfind("\nxref") + 1;
+        for (int i = 0; i < sections; ++i) {
+            const std::size_t previous = std::exchange(last, file.size() + 1);
+            file += "%xref trailer<</Prev " + std::to_string(previous) + "\n";
+        }
+        file += "/Root 1 0 R>>\nstartxref\n" + std::to_string(last) + "\n%%EOF\n";
+        if (isLoaded) {
+            EXPECT_EQ(Loaded(file).document.getPageNum(), 1);
+        } else {
+            EXPECT_THROW(Loaded{file}, std::runtime_error);
+        }
+    }
+}
+
 TEST(Loading, ObjectStreamWithoutTheObject) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = "(ten)";

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+
+#include "pdfbase/object/failure.h"
+
+namespace PDF_Base {
+
+// The limit for the bytes that are read of a source's objects, or of its cross references. In honest files
+// these stand side by side, so that each byte is read once or twice. In hostile files they lie in each other,
+// and reading the same bytes again and again would take hours.
+class ReadingBudget {
+public:
+    explicit ReadingBudget(std::int64_t sourceLength = 0) : left_(4 * sourceLength + 1'000'000) {}
+
+    void take(std::int64_t bytes) {
+        left_ -= bytes;
+        if (left_ < 0) {
+            throw Failure(Failure::READING, "The document's objects lie in each other, to keep us busy");
+        }
+    }
+
+private:
+    std::int64_t left_;
+};
+
+}  // namespace PDF_Base
