@@ -57,6 +57,9 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     std::sort(places.begin(), places.end());
     ByteCursor cursor(source);
     std::set<unsigned> misplaced;
+    // How many more bytes may be read. In hostile files thousands of places lie in one long comment, and are
+    // no places of objects.
+    std::int64_t readable = 4 * lengthOf(source) + 1'000'000;
     std::int64_t reached = -1;   // places up to there lead to the same object
     std::int64_t standing = -1;  // the number of that object
     std::int64_t generation = 0;
@@ -66,11 +69,12 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
             cursor.seek(offset);
             cursor.skipWhite();
             reached = cursor.position();
-            standing = readInteger(cursor).value_or(-1);
-            generation = readInteger(cursor).value_or(-1);
+            standing = readable > 0 ? readInteger(cursor).value_or(-1) : -1;
+            generation = standing >= 0 ? readInteger(cursor).value_or(-1) : -1;
             if (generation < 0 || readToken(cursor) != "obj") {
                 standing = -1;
             }
+            readable -= cursor.position() - reached;
         }
         if (standing != reference.number) {
             misplaced.insert(reference.number);

@@ -49,6 +49,20 @@ long widthOfPage(const std::string& file, int number) {
                : -1;
 }
 
+// Counts the bytes that are read.
+class CountingFile : public std::stringbuf {
+public:
+    using std::stringbuf::stringbuf;
+    std::streamsize count = 0;
+
+protected:
+    std::streamsize xsgetn(char* to, std::streamsize wanted) override {
+        const std::streamsize got = std::stringbuf::xsgetn(to, wanted);
+        count += got;
+        return got;
+    }
+};
+
 PdfBuilder twoPages() {
     PdfBuilder builder = PdfBuilder::withPages(2);
     builder.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources<<>>/Contents 4 0 R>>";
@@ -158,6 +172,23 @@ TEST(CrossReferenceRepair, FindsSingleObjects) {
         PDFIndirect deleted(7, 0, nullptr);
         EXPECT_EQ(document.parseIndirectObj(&deleted), nullptr);
     }
+}
+
+// Otherwise a small file would keep us busy for hours.
+TEST(CrossReferenceRepair, ReadsACommentForAWhile) {
+    constexpr int length = 1'000'000;
+    PdfBuilder builder = twoPages();
+    builder.objects[10] = "null %" + std::string(length, '%') + "\n";
+    for (int number = 11; number < 400; ++number) {
+        builder.objects[number] = "null";
+        builder.wrongOffsets[number] = -length / 2;
+    }
+    CountingFile file(builder.build());
+    std::istream source(&file);
+    PDFDocument document;
+    const int result = load(document, source);
+    EXPECT_FALSE(damageOf(document, result, source).missingReferences.empty());
+    EXPECT_LT(file.count, 20 * length);
 }
 
 TEST(CrossReferenceRepair, LeavesOthersAlone) {
