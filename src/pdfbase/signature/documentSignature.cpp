@@ -158,7 +158,8 @@ SignatureVerdict DocumentSignature::findVerdict(PDFDocument& document) const {
         return SignatureVerdict::NOT_JUDGED;
     }
     if (!isInPlace(document)) {
-        return SignatureVerdict::INVALID;
+        return judgingState(document).time->isOver() ? SignatureVerdict::NOT_JUDGED
+                                                     : SignatureVerdict::INVALID;
     }
     std::istream& file = *document.getIstream();
     const EVP_MD* const algorithm = *kind == SignedContent::DETACHED ? data->wantedDigest() : nullptr;

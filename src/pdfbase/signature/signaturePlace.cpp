@@ -98,8 +98,10 @@ bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
 // Whether the signed bytes are a file of their own without the hole. Such a file has the same digest, so
 // somebody may have signed that file and not this one. In that file, everything behind the hole stands nearer
 // to the beginning, by the length of the hole. So the same references lead to other bytes there than in this
-// file.
-bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) {
+// file. Also true when the time for the document's signatures ends meanwhile: in a hostile file, thousands of
+// places lie in one long comment.
+bool isOtherFile(PDFDocument& document, const SignedRevision& revision, const CheckedByteRange& range) {
+    const quillmark::TimeAllowance::Use time(*judgingState(document).time);
     const std::int64_t hole = range.offset2 - range.length1;
     ByteCursor cursor(*revision.document().getIstream());
     const auto isBehind = [&](std::int64_t place) {
@@ -115,13 +117,14 @@ bool isOtherFile(const SignedRevision& revision, const CheckedByteRange& range) 
         return readToken(cursor) == "xref" || numberAt(place) >= 0;
     };
     const auto leadsElsewhere = [&](const SourceState& references) {
-        return std::ranges::any_of(
-                   references.sectionPositions,
-                   [&](std::int64_t place) { return isBehind(place) && isSection(place + hole); }) ||
+        return std::ranges::any_of(references.sectionPositions,
+                                   [&](std::int64_t place) {
+                                       return isBehind(place) && (time.isOver() || isSection(place + hole));
+                                   }) ||
                std::ranges::any_of(references.xrefEntries, [&](const auto& row) {
                    const auto& [reference, entry] = row;
                    return entry.kind == XRefEntry::AT_OFFSET && isBehind(entry.location) &&
-                          numberAt(entry.location + hole) == reference.number;
+                          (time.isOver() || numberAt(entry.location + hole) == reference.number);
                });
     };
     const SourceState& known = revision.document().getDocImpl()->source;
@@ -225,7 +228,7 @@ bool isInPlace(PDFDocument& document, const DocumentSignature& signature) {
         then = objectAs<PDFDictionary>(then->getValueOf("/V"));
     }
     return then && saysWhatWasSigned(document, signature, revision->document(), *then, object->reference) &&
-           !isMoved(document, range) && !isOtherFile(*revision, range) &&
+           !isMoved(document, range) && !isOtherFile(document, *revision, range) &&
            !isOtherDictionary(document, range, *object) && !isQuoted(document, range);
 }
 

@@ -75,7 +75,7 @@ void SignedFile::signRanges(const std::vector<long>& numbers) {
     bytes.replace(hole + holeSize, entry.size() + 1, entry + ']');
     std::string content;
     for (std::size_t i = 0; i + 1 < numbers.size(); i += 2) {
-        if (numbers[i] < 0 || numbers[i + 1] < 0 || numbers[i + 1] > 1'000'000) {
+        if (numbers[i] < 0 || numbers[i + 1] < 0 || numbers[i + 1] > 20'000'000) {
             continue;
         }
         const auto offset = static_cast<std::size_t>(numbers[i]),

@@ -6,6 +6,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/page/page.h"
+#include "support/countingFile.h"
 #include "support/pdfBuilder.h"
 #include "support/qpdfCheck.h"
 #include "support/runTool.h"
@@ -48,20 +49,6 @@ long widthOfPage(const std::string& file, int number) {
                ? static_cast<long>(width)
                : -1;
 }
-
-// Counts the bytes that are read.
-class CountingFile : public std::stringbuf {
-public:
-    using std::stringbuf::stringbuf;
-    std::streamsize count = 0;
-
-protected:
-    std::streamsize xsgetn(char* to, std::streamsize wanted) override {
-        const std::streamsize got = std::stringbuf::xsgetn(to, wanted);
-        count += got;
-        return got;
-    }
-};
 
 PdfBuilder twoPages() {
     PdfBuilder builder = PdfBuilder::withPages(2);

@@ -9,6 +9,7 @@
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/syntax/hexText.h"
 #include "signmodule/documents/documents.h"
+#include "support/countingFile.h"
 #include "support/hurriedClock.h"
 #include "support/localHttpServer.h"
 #include "support/texts.h"
@@ -1220,6 +1221,30 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
         ASSERT_EQ(report.signatures().size(), static_cast<std::size_t>(count));
         EXPECT_EQ(report.signatures()[0]->signature, WYN_VERIFY_MODIFIED);
         EXPECT_EQ(report.signatures()[count - 1]->signature, last);
+    }
+}
+
+// For each object behind the hole, the judge looks at the place to which its reference leads without the
+// hole. In this file, all these places lie in one comment.
+TEST_F(Verdicts, OnObjectsInFrontOfALongComment) {
+    const HurriedClock clock(100);
+    for (const auto& [length, verdict] :
+         {std::pair(30'000, WYN_VERIFY_VALID), {10'000'000, WYN_VERIFY_ERROR}}) {
+        PdfBuilder update;
+        for (int number = 100; number < 900; ++number) {
+            update.objects[number] = "null";
+        }
+        update.objects[900] = "null %" + std::string(static_cast<std::size_t>(length), '%') + '\n';
+        SignedFile file;
+        file.addField();
+        file.bytes = update.update(file.bytes);
+        signWhole(file);
+        CountingFile bytes(file.bytes);
+        std::istream input(&bytes);
+        const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
+        ASSERT_EQ(report.signatures().size(), 1u);
+        EXPECT_EQ(report.signatures()[0]->signature, verdict);
+        EXPECT_LT(bytes.count, 2'000'000'000);
     }
 }
 
