@@ -6,6 +6,7 @@
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/articleThreads.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/structureReader.h"
 
 namespace PDF_Base {
 
@@ -18,8 +19,11 @@ void pruneThreads(PDFDocImpl& document, SavePlan& plan) {
     if (changed.empty()) {
         return;
     }
+    const std::set<IndirectObj> frame = frameOf(document);
     for (const auto& [reference, dictionary] : changed) {
-        plan.replacements.emplace(reference, dictionary);
+        if (dictionary || !frame.contains(reference)) {
+            plan.replacements.emplace(reference, dictionary);
+        }
     }
     PlannedChanges changes(document, plan);
     PDFObjectArray& threads = changes.array(changes.catalog(), "/Threads");

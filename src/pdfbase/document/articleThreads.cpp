@@ -44,11 +44,7 @@ bool PDFArticleThread::read(std::set<IndirectObj>& beadsRead) {
         return false;
     }
     auto bead = std::make_unique<PDFThreadBead>(firstBeadRef_, document_);
-    if (!bead->dictionary()) {
-        return false;
-    }
-    bead->read();
-    if (!beadsRead.insert(firstBeadRef_.getReference()).second) {
+    if (!bead->read() || !beadsRead.insert(firstBeadRef_.getReference()).second) {
         return false;
     }
     while (true) {

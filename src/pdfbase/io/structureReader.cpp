@@ -382,4 +382,21 @@ std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document) {
     return others;
 }
 
+std::set<IndirectObj> frameOf(PDFDocImpl& document) {
+    std::set<IndirectObj> frame;
+    for (const auto& [key, value] : document.source.trailer->entries()) {
+        frame.insert(referenceOf(value.get()));
+    }
+    PDFDictionary* const catalog = document.getCatalog();
+    PDFObject* kid = catalog ? catalog->getValueOf("/Pages") : nullptr;
+    for (TreeWalk walk(document.owner); kid; kid = walk.next()) {
+        frame.insert(referenceOf(kid));
+        if (auto* const node = followed<PDFDictionary>(kid, document.owner)) {
+            frame.insert(referenceOf(node->getValueOf("/Kids")));
+            walk.enter(node);
+        }
+    }
+    return frame;
+}
+
 }  // namespace PDF_Base

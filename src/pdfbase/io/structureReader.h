@@ -40,4 +40,9 @@ bool loadPageTree(PDFDocImpl& document);
 // once.
 std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document);
 
+// Returns the numbers of the objects that hold the document together: the catalog and whatever else the
+// trailer names, and the page tree with its pages. A damaged file may also name them as something else, such
+// as an annotation of a deleted page. They must stay even then.
+std::set<IndirectObj> frameOf(PDFDocImpl& document);
+
 }  // namespace PDF_Base

@@ -35,11 +35,16 @@ void forEachElement(PDFObject* value, Visitor visit) {
 }
 
 // Takes nodes out of a tree in which each node names the one above it. Nodes that then have nothing below
-// them are taken out, too.
+// them are taken out, too. The objects in `frame` stay, because a damaged file may name them as nodes.
 class TreePruning {
 public:
-    TreePruning(PDFDocImpl& document, SavePlan& plan, const char* parentKey, const char* kidsKey)
-        : document_(document), changes_(document, plan), parentKey_(parentKey), kidsKey_(kidsKey) {}
+    TreePruning(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const char* parentKey,
+                const char* kidsKey)
+        : document_(document),
+          changes_(document, plan),
+          frame_(frame),
+          parentKey_(parentKey),
+          kidsKey_(kidsKey) {}
 
     // Notes how many kids of a node are gone, not counting kids that are nodes themselves.
     void countLost(const IndirectObj& node, std::size_t kids) { lostKids_[node] = kids; }
@@ -51,6 +56,7 @@ public:
                 lost_.insert(node);
             }
         }
+        std::erase_if(lost_, [this](const IndirectObj& node) { return frame_.contains(node); });
         std::vector<IndirectObj> open(lost_.begin(), lost_.end());
         while (!open.empty()) {
             const IndirectObj kid = open.back();
@@ -117,17 +123,16 @@ private:
         return known.kids.contains(kid);
     }
 
-    // Returns the number of the node above; an empty number when there is none. A damaged annotation may name
-    // a node of the page tree instead. Such a node must stay, so its number isn't returned.
+    // Returns the number of the node above; an empty number when there is none.
     IndirectObj nodeAbove(const IndirectObj& reference) const {
         PDFDictionary* const node = dictionaryAt(reference);
         const auto* const above = node ? objectAs<PDFIndirect>(node->getValueOf(parentKey_)) : nullptr;
-        const PDFDictionary* const parent = above ? dictionaryAt(above->getReference()) : nullptr;
-        return parent && !parent->getValueOf("/Count") ? above->getReference() : IndirectObj();
+        return above && !frame_.contains(above->getReference()) ? above->getReference() : IndirectObj();
     }
 
     PDFDocImpl& document_;
     PlannedChanges changes_;
+    const Objects& frame_;
     const char* const parentKey_;
     const char* const kidsKey_;
     struct KnownList {
@@ -194,7 +199,7 @@ std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocume
 
 // Leaves out the elements of the structure that describe nothing but contents of deleted pages. Other
 // elements lose only their parts about deleted pages.
-void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted) {
+void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const Objects& deleted) {
     PDFDocument* const owner = document.owner;
     auto* const root = entry<PDFDictionary>(document.getCatalog(), "/StructTreeRoot", owner);
     const auto parents = readNumberTree(entry<PDFDictionary>(root, "/ParentTree", owner), owner);
@@ -233,7 +238,7 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& deleted
         const bool isElement = content && content->getValueOf("/S");
         return !isElement && isDeleted(ownPage ? ownPage : element.getValueOf("/Pg"));
     };
-    TreePruning structure(document, plan, "/P", "/K");
+    TreePruning structure(document, plan, frame, "/P", "/K");
     std::vector<std::pair<IndirectObj, PDFDictionary*>> shortened;
     for (const IndirectObj& reference : elements) {
         auto* const element = objectAs<PDFDictionary>(document.parseIndirectObj(reference));
@@ -309,10 +314,11 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
     for (const IndirectObj& object : own.annotations) {
         deleted.annotations.erase(object);
     }
+    const Objects frame = deleted.contents.empty() ? Objects() : frameOf(*this);
     // An update keeps the form: a signature in it must not vanish.
     if (!isUpdate && !deleted.contents.empty()) {
-        pruneStructure(*this, plan, deleted.contents);
-        TreePruning fields(*this, plan, "/Parent", "/Kids");
+        pruneStructure(*this, plan, frame, deleted.contents);
+        TreePruning fields(*this, plan, frame, "/Parent", "/Kids");
         for (const IndirectObj& annotation : own.annotations) {
             fields.keepAbove(annotation);
         }
@@ -330,7 +336,9 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
         deleted.contents.merge(picturesOnlyOn(*this, unwanted, kept));
     }
     for (const IndirectObj& object : deleted.contents) {
-        plan.replacements[object] = nullptr;
+        if (!frame.contains(object)) {
+            plan.replacements[object] = nullptr;
+        }
     }
 }
 

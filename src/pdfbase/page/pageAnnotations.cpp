@@ -16,11 +16,18 @@ namespace PDF_Base {
 
 namespace {
 
+// Whether the object is the catalog or a part of the page tree. Such an object is never erased, even when a
+// damaged file names it as an annotation.
+bool holdsPages(const PDFDictionary& object) {
+    return object.getValueOf("/Pages") || object.getValueOf("/Kids") || object.isType(PDFName("/Page"));
+}
+
 bool isListed(const PDFDictionary& annotation) {
     constexpr const char* subtypes[] = {"/Text", "/Stamp", "/Link", "/FileAttachment"};
     const auto* const subtype = objectAs<PDFName>(annotation.getValueOf("/Subtype"));
-    return subtype && std::any_of(std::begin(subtypes), std::end(subtypes),
-                                  [subtype](const char* known) { return *subtype == known; });
+    return subtype && !holdsPages(annotation) &&
+           std::any_of(std::begin(subtypes), std::end(subtypes),
+                       [subtype](const char* known) { return *subtype == known; });
 }
 
 // The popup of a note, which is erased with the note; null when there is none. A damaged file may name any
@@ -28,8 +35,10 @@ bool isListed(const PDFDictionary& annotation) {
 // null for it. A reference to a missing object is returned, because it may be erased.
 PDFIndirect* popupOf(PDFDictionary& annotation, PDFDocument* document) {
     auto* const reference = objectAs<PDFIndirect>(annotation.getValueOf("/Popup"));
-    PDFObject* const popup = reference ? reference->parse(document) : nullptr;
-    return !popup || nameOf(objectAs<PDFDictionary>(popup), "/Subtype") == "/Popup" ? reference : nullptr;
+    PDFObject* const object = reference ? reference->parse(document) : nullptr;
+    auto* const popup = objectAs<PDFDictionary>(object);
+    const bool isPopup = nameOf(popup, "/Subtype") == "/Popup" && !holdsPages(*popup);
+    return !object || isPopup ? reference : nullptr;
 }
 
 }  // namespace

@@ -166,14 +166,17 @@ TEST(NameTrees, FillOneMap) {
 TEST(ArticleThreads, FollowTheBeadsOnce) {
     const struct {
         const char* fault;
+        const char* firstPage;
         const char* lastLink;
         int beads;
-    } cases[] = {
-        {"none", "/N 60 0 R", 3}, {"a circle without the first", "/N 61 0 R", 3}, {"no link", "", 2}};
+    } cases[] = {{"none", "/P 3 0 R", "/N 60 0 R", 3},
+                 {"a circle without the first", "/P 3 0 R", "/N 61 0 R", 3},
+                 {"no link", "/P 3 0 R", "", 2},
+                 {"no bead", "", "/N 60 0 R", 0}};
     for (const auto& c : cases) {
         PdfBuilder builder = withCatalog("/Threads[50 0 R 50 0 R 7]");
         builder.objects[50] = "<</F 60 0 R>>";
-        builder.objects[60] = "<</T 50 0 R/N 61 0 R/V 62 0 R/P 3 0 R/R[0 0 9 9]>>";
+        builder.objects[60] = std::string("<</T 50 0 R/N 61 0 R/V 62 0 R/R[0 0 9 9]") + c.firstPage + ">>";
         builder.objects[61] = "<</N 62 0 R/V 60 0 R/P 3 0 R/R[0 0 9 9]>>";
         builder.objects[62] = std::string("<</V 61 0 R/P 3 0 R/R[0 0 9 9]") + c.lastLink + ">>";
         LoadedDocument document(builder.build());

@@ -19,6 +19,7 @@ struct Annotated {
     }
     static std::string file(const std::string& annotations) {
         PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Subtype/Text>>";
         pdf.objects[3] = "<</Type/Page/Parent 2 0 R" + annotations + ">>";
         pdf.objects[10] = "<</Type/Annot/Subtype/Widget/Rect[0 0 9 9]>>";
         pdf.objects[11] = "<</Type/Annot/Subtype/Link/Rect[0 0 9 9]>>";
@@ -106,6 +107,7 @@ TEST(PageAnnotations, Erase) {
         {"/Annots[12 0 R 11 0 R 13 0 R 12 0 R]", {11}, {}},
         {"/Annots[<</Subtype/Text>>10 0 R 11 0 R]", {10, 11}, {10}},
         {"/Annots[14 0 R 10 0 R]", {10}, {10}},
+        {"/Annots[1 0 R 11 0 R]", {1}, {1}},
     };
     for (const auto& c : cases) {
         Annotated file(c.annotations);

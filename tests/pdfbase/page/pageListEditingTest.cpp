@@ -158,6 +158,36 @@ TEST(PageListEditing, RefusesAndLeavesAllAsItWas) {
     EXPECT_FALSE(empty.insertBlankPage(1, 10, 10, 0));
 }
 
+// A damaged file may name any object as a part of the deleted page, or of an article on it.
+TEST(PageListEditing, OnlyTheDeletedPageLeaves) {
+    const Names kept = {"A", "B", "C", "D", "E", "F", "G", "H", "I", "J", "L"};
+    for (const int object : {1, 2, 4, 32, 70}) {  // the catalog, the page tree, one of its nodes, B, /Info
+        const std::string named = std::to_string(object) + " 0 R";
+        const std::pair<int, std::string> cases[] = {
+            {22, "<</Type/Page/Parent 2 0 R/Annots[" + named + "]>>"},
+            {22, "<</Type/Page/Parent 2 0 R/Contents " + named + ">>"},
+            {60, "[" + named + "]"},
+            {61, "<</F " + named + ">>"},
+        };
+        for (const auto& [number, text] : cases) {
+            SCOPED_TRACE(text);
+            PdfBuilder pdf = threeLevels();
+            pdf.trailer += "/Info 70 0 R";
+            pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Threads 60 0 R>>";
+            pdf.objects[60] = "[61 0 R]";
+            pdf.objects[62] = "<</N 62 0 R/V 62 0 R/P 22 0 R/R[0 0 9 9]>>";
+            pdf.objects[70] = "<</Title(T)>>";
+            pdf.objects[number] = text;
+            pdf.objects[object].insert(2, "/F 62 0 R/N 62 0 R/V 62 0 R/P 22 0 R/R[0 0 9 9]");
+            OpenDocument open(pdf.build());
+            ASSERT_TRUE(open.document.deletePage(11));  // K
+            const std::string bytes = saved(open.document, false);
+            EXPECT_EQ(shownBy(bytes), kept);
+            EXPECT_NE(bytes.find("/Title (T)"), std::string::npos);
+        }
+    }
+}
+
 TEST(PageListEditing, DeletedPagesLeaveTheFile) {
     for (const auto form : {PdfBuilder::TABLE, PdfBuilder::OBJECT_STREAMS}) {
         PdfBuilder pdf = threeLevels();
