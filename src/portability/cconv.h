@@ -46,8 +46,11 @@ enum CconvStatus {
 };
 
 typedef struct CconvSourceAttr {
-    uint32_t bigEndian;   /* the most significant byte comes first; set 1 for charsets other than Unicode */
-    uint32_t detectBom;   /* a leading byte-order mark is skipped and sets the byte order */
+    uint32_t bigEndian; /* the most significant byte comes first; set 1 for charsets other than Unicode */
+    /* A leading byte-order mark is skipped and sets the byte order. UTF-8 text of one or two bytes may be the
+     * start of such a mark, so the result is CCONV_SOURCE_CUT. If no more bytes follow, set `detectBom` in
+     * the context to 0 and call cconvConvert again. */
+    uint32_t detectBom;
     uint32_t skipInvalid; /* invalid bytes are passed over instead of ending the conversion */
 } CconvSourceAttr;
 

@@ -151,6 +151,10 @@ std::span<const std::uint8_t> LxKVLStreamBuf::nextPiece() {
                     static_cast<std::size_t>(context_->destUsed)};
         }
         if (!source_->good()) {
+            if (context_->status == CCONV_SOURCE_CUT && context_->srcAttr.detectBom) {
+                context_->srcAttr.detectBom = 0;  // the text is too short for a byte-order mark
+                continue;
+            }
             if (source_->bad()) {
                 throw std::ios_base::failure("The source of the text ended in an error.");
             }

@@ -91,6 +91,7 @@ TEST(CharsetStreams, ReadingGoesOnBehindInvalidBytes) {
                      "UTF-16"),
               "a\0"s);
     EXPECT_EQ(decode("\0a"s, "UTF-16"), "a\0"s);
+    EXPECT_EQ(decode("a", "UTF-16"), "");
 
     std::istringstream source("abc");
     LxKVLStream unknown(&source, "no-such-charset");
@@ -236,6 +237,14 @@ TEST(CharsetStreams, FindTheEncodingThemselves) {
     }
     std::istringstream empty;
     EXPECT_FALSE(LxKVLStream(&empty, nullptr).is_open());
+}
+
+TEST(CharsetStreams, TextsMayBeShorterThanAByteOrderMark) {
+    for (const char* const charset : {"UTF-8", static_cast<const char*>(nullptr)}) {
+        EXPECT_EQ(decode("A", charset), "A\0"s);
+        EXPECT_EQ(decode("OK", charset), "O\0K\0"s);
+        EXPECT_EQ(decode("ä", charset), "\xE4\0"s);
+    }
 }
 
 TEST(CharsetStreams, LoseNothingBehindALongEnglishBeginning) {
