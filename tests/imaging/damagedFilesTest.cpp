@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 #include <zlib.h>
 
 #include <random>
 
 #include "imaging/picture.h"
+#include "support/peakOfMemory.h"
 #include "support/pictureFiles.h"
 #include "support/texts.h"
 
@@ -100,12 +100,6 @@ std::string jbig(std::uint32_t columns, std::uint32_t rows, std::string data, st
 std::string resized(std::string jpeg, char frame, std::uint32_t size) {
     const std::size_t start = jpeg.find(std::string("\xFF") + frame);
     return jpeg.replace(start + 5, 4, bigEndian(size, 2) + bigEndian(size, 2));
-}
-
-long peakOfMemory() {
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return usage.ru_maxrss;  // KiB
 }
 
 TEST(DamagedPictures, AnnouncedSizesCostNothing) {

@@ -156,6 +156,10 @@ bool CompoundFile::readSector(std::uint32_t sector, std::span<std::uint8_t> byte
 }
 
 bool CompoundFile::readChain(const SectorChain& chain, std::vector<std::uint8_t>& bytes) {
+    // A small file may name thousands of sectors that it doesn't have.
+    if (std::ranges::any_of(chain.sectors, [this](std::uint32_t id) { return id >= sectorCount_; })) {
+        return false;
+    }
     bytes.resize(chain.sectors.size() * header_.sectorSize());
     std::span<std::uint8_t> rest(bytes);
     return std::ranges::all_of(chain.sectors, [&](std::uint32_t sector) {

@@ -10,6 +10,7 @@
 #include "common/utf8.h"
 #include "portability/compound/kvlOle.h"
 #include "support/faults.h"
+#include "support/peakOfMemory.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -314,6 +315,20 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
     std::istringstream endless(looping);
     JZStreamIOobj endlessDevice(&endless);
     EXPECT_FALSE(OleCompFile().OLEopen(&endlessDevice));
+
+    // The directory goes on in all the sectors that the FAT has numbers for, but the file has only a few.
+    std::string small = buildCompound({{u"A", "a"}}, {.sectorShift = 16});
+    const std::size_t numbers = 0x10000 * (std::size_t{1} + static_cast<unsigned char>(small[0x4C]));
+    std::string links;
+    for (std::uint32_t next = 1; next < 0x4000; ++next) {
+        putNumber(links, next, 4);
+    }
+    putNumber(links, 0xFFFFFFFE, 4);  // the end of the chain
+    small.replace(numbers, links.size(), links);
+    writeFile(folder.file("small"), small);
+    const long before = peakOfMemory();
+    EXPECT_EQ(KVL_2OLEopen(folder.file("small").c_str()), nullptr);
+    EXPECT_LT(peakOfMemory() - before, 100 << 10);
 
     const std::string file = buildCompound({{u"A", std::string(5000, 'a')}, {u"B", "b"}});
     failAtEveryPoint("read a compound file", [&](Faults& faults) {

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 #include <openssl/ocsp.h>
 #include <openssl/pem.h>
-#include <sys/resource.h>
 
 #include <chrono>
 #include <filesystem>
@@ -19,6 +18,7 @@
 #include "platform/keystore/keyStore.h"
 #include "support/directoryServer.h"
 #include "support/localHttpServer.h"
+#include "support/peakOfMemory.h"
 #include "support/runTool.h"
 #include "support/testPki.h"
 #include "support/texts.h"
@@ -576,19 +576,14 @@ TEST(Revocation, LongListsTakeLittleMemory) {
 
     ListServer server{.content = {.body = listWith(std::string(256, '\0'))}};
     const TestIdentity identity = issueWith({lists(server.point())});
-    const auto peak = [] {
-        rusage usage{};
-        getrusage(RUSAGE_SELF, &usage);
-        return usage.ru_maxrss / 1024;
-    };
-    const long before = peak();
+    const long before = peakOfMemory();
     EXPECT_EQ(check(identity), notChecked);
     server.content = {.body = listWith({signature.begin(), signature.end()})};
     EXPECT_EQ(check(identity), goodByList);
-    const long taken = peak() - before;
+    const long taken = peakOfMemory() - before;
     const auto* start = reinterpret_cast<const unsigned char*>(server.content.body.data());
     EXPECT_TRUE(quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, std::ssize(server.content.body))));
-    EXPECT_GT(peak() - before, 3 * taken / 2);  // what libcrypto takes for all entries
+    EXPECT_GT(peakOfMemory() - before, 3 * taken / 2);  // what libcrypto takes for all entries
 }
 
 TEST(Revocation, DirectoriesHaveLists) {
