@@ -21,10 +21,7 @@ LxNNStreamBuf::LxNNStreamBuf(LxNNStreamIO* callback)
 }
 
 LxNNStreamBuf::~LxNNStreamBuf() {
-    try {
-        flushBuffer();
-    } catch (...) {  // the caller's code may throw anything
-    }
+    static_cast<void>(finish());
 }
 
 LxNNStreamBuf::int_type LxNNStreamBuf::underflow() {

@@ -17,7 +17,13 @@ public:
     ~LxNNStreamBuf() override;
 
     bool is_open() const { return block_ != nullptr; }
-    [[nodiscard]] bool finish() { return flushBuffer() >= 0; }
+    [[nodiscard]] bool finish() noexcept {
+        try {
+            return flushBuffer() >= 0;
+        } catch (...) {  // the caller's code may throw anything
+            return false;
+        }
+    }
 
 protected:
     int_type underflow() override;

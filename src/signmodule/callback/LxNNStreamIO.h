@@ -11,7 +11,8 @@ public:
     // Reads up to `size` bytes and returns their number; 0 or less means the end. When reading fails, throw
     // an exception or return more than `size`. The operation then fails, but doesn't pass the exception on.
     virtual int read(char* buffer, int size) = 0;
-    // Writes all `size` bytes and returns `size`; anything else is a failure.
+    // Writes all `size` bytes and returns `size`. When writing fails, throw an exception or return any other
+    // number. The operation then fails, but doesn't pass the exception on.
     virtual int write(const char* data, int size) = 0;
 
 protected:

@@ -36,6 +36,9 @@ public:
     }
     int write(const char* bytes, int size) override {
         writes.push_back(size);
+        if (throws) {
+            throw 5;
+        }
         if (!accepts) {
             return 0;
         }
@@ -49,6 +52,7 @@ public:
     int atEnd = -1;
     std::size_t breaksAt = std::string::npos;
     bool accepts = true;
+    bool throws = false;
     std::vector<int> writes;
 };
 
@@ -149,7 +153,10 @@ TEST(Callbacks, CarryBrowserMessages) {
     EXPECT_THAT(reply.data, testing::HasSubstr("<hash>0102</hash>"));
     EXPECT_EQ(text.size(), reply.data.size());
     reply.accepts = false;
-    EXPECT_TRUE(client.createSignResponse(u"x", &reply) == client.createErrorResponse(WYN_ERROR_OUTPUT_DATA));
+    const WynWString failure = client.createErrorResponse(WYN_ERROR_OUTPUT_DATA);
+    EXPECT_TRUE(client.createSignResponse(u"x", &reply) == failure);
+    reply.throws = true;
+    EXPECT_TRUE(client.createSignResponse(u"x", &reply) == failure);
 
     WynCertDefineLxNN define;
     Bytes certificate("\x0A\xFF");

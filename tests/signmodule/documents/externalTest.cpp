@@ -407,7 +407,7 @@ public:
     int read(char*, int) override { return -1; }
     int write(const char* bytes, int size) override {
         if (data.size() + static_cast<std::size_t>(size) > room) {
-            return 0;
+            return throws ? throw std::runtime_error("full") : 0;
         }
         data.append(bytes, static_cast<std::size_t>(size));
         return size;
@@ -415,6 +415,7 @@ public:
 
     std::string data;
     std::size_t room;
+    bool throws = false;
 
 protected:
     std::streamsize xsputn(const char* bytes, std::streamsize size) override {
@@ -519,6 +520,9 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
         SmallOutput small(room), smallStream(room);
         EXPECT_EQ(expected.callbacks(expected.input, &small), expected.code);
         EXPECT_FALSE(callbacks.getErrorMessage().empty());
+        small.data.clear();
+        small.throws = true;
+        EXPECT_EQ(expected.callbacks(expected.input, &small), expected.code);
         std::ostream stream(&smallStream);
         EXPECT_EQ(expected.streams(expected.input, stream), expected.code);
         std::ofstream full("/dev/full", std::ios::binary);
