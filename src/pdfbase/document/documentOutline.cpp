@@ -8,9 +8,10 @@
 
 namespace PDF_Base {
 
+// Returns null when a damaged file names a page here, or a node of the page tree.
 PDFDictionary* PDFDocImpl::getOutlines() {
-    PDFDictionary* const catalog = getCatalog();
-    return entry<PDFDictionary>(catalog, "/Outlines", owner);
+    auto* const root = entry<PDFDictionary>(getCatalog(), "/Outlines", owner);
+    return nameOf(root, "/Type", owner).value_or("").starts_with("/Page") ? nullptr : root;
 }
 
 PDFOutlineEdit* PDFDocImpl::getOutlineEdit() {

@@ -338,7 +338,8 @@ void PDFOutlineEdit::treatOutlineRalations() {
         return;
     }
     if (!getFirst()) {
-        if (const auto* const root = objectAs<PDFIndirect>(catalog->getValueOf("/Outlines"))) {
+        const auto* const root = objectAs<PDFIndirect>(catalog->getValueOf("/Outlines"));
+        if (root && document_->getOutlines()) {
             document_->outline.erasedItems.insert(root->getReference());
         }
         catalog->remove("/Outlines");

@@ -13,6 +13,16 @@
 
 namespace PDF_Base {
 
+namespace {
+
+// Whether the dictionary is a bookmark below `above`. The links of a damaged file may lead to any other
+// object, even to a page. Such an object must stay as it is when bookmarks are edited or deleted.
+bool isBookmark(PDFDictionary& dictionary, const PDFDictionary* above, PDFDocument* document) {
+    return isPresent(dictionary.getValueOf("/Title")) || entry(&dictionary, "/Parent", document) == above;
+}
+
+}  // namespace
+
 bool readOutlines(PDFDocImpl& document) {
     OutlineState& outline = document.outline;
     if (outline.itemsRead) {
@@ -26,14 +36,16 @@ bool readOutlines(PDFDocImpl& document) {
     struct Step {
         PDFObject* item;
         PDFTreeNodeTD* parent;  // null at the top level
+        const PDFDictionary* above;
     };
-    std::vector<Step> steps = {{root->getValueOf("/First"), nullptr}};
+    std::vector<Step> steps = {{root->getValueOf("/First"), nullptr, root}};
     std::unordered_set<const PDFDictionary*> visited = {root};
     while (!steps.empty()) {
-        const auto [object, parent] = steps.back();
+        const auto [object, parent, above] = steps.back();
         steps.pop_back();
         auto* const dictionary = followed<PDFDictionary>(object, document.owner);
-        if (!dictionary || !visited.insert(dictionary).second) {
+        if (!dictionary || !isBookmark(*dictionary, above, document.owner) ||
+            !visited.insert(dictionary).second) {
             continue;
         }
         const auto item = makeObject<PDFOutline>(&document, object);
@@ -42,8 +54,8 @@ bool readOutlines(PDFDocImpl& document) {
         PDFTreeNodeTD* const node = parent ? tree.appendChild(PDFIterator(parent, TREE_PRE_ORDER), item)
                                            : tree.insert(tree.end(), item);
         outline.itemNodes.emplace_hint(outline.itemNodes.end(), item->getOutlineIndex(), node);
-        steps.push_back({dictionary->getValueOf("/Next"), parent});
-        steps.push_back({dictionary->getValueOf("/First"), node});
+        steps.push_back({dictionary->getValueOf("/Next"), parent, above});
+        steps.push_back({dictionary->getValueOf("/First"), node, dictionary});
     }
     return !outline.itemNodes.empty();
 }

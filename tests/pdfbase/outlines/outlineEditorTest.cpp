@@ -206,6 +206,38 @@ TEST(OutlineEditor, ErasedBookmarksAreNotWritten) {
     EXPECT_THAT(output, testing::HasSubstr("(C)"));
 }
 
+// The links of damaged files may lead to a page. It is no bookmark, and stays as it is.
+TEST(OutlineEditor, PagesStayWhenBookmarksGo) {
+    const struct {
+        int object;
+        std::string damaged;
+        std::string written;  // after a bookmark was added
+    } cases[] = {
+        {1, "<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R>>", "N: \n"},
+        {100, "<</Type/Outlines/First 5 0 R/Last 101 0 R/Count 1>>", "N: \n"},
+        {101, "<</Title(A)/Parent 100 0 R/Next 5 0 R>>", "A: \nN: \n"},
+        {101, "<</Title(A)/Parent 100 0 R/First 5 0 R/Last 5 0 R/Count -1>>", "A: \nN: \n"},
+        {101, "<</Parent 100 0 R>>", "None: \nN: \n"},  // a bookmark without a title is one
+    };
+    for (const auto& [object, damaged, written] : cases) {
+        SCOPED_TRACE(damaged);
+        PdfBuilder builder = withBookmarks({{0, "(A)", ""}});
+        builder.objects[object] = damaged;
+        LoadedFile file(builder.build());
+        const auto expectPage = [](const std::string& output) {
+            EXPECT_THAT(output,
+                        testing::HasSubstr("5 0 obj\n<</Contents 6 0 R /Parent 2 0 R /Type /Page >>"));
+        };
+        OutlineTD record = newRecord(u"N");
+        file.document.getOutlineEdit()->PdfAddOutline(record);
+        const std::string added = saved(file.document, false);
+        expectPage(added);
+        EXPECT_EQ(outlineOf(added), written);
+        file.document.getOutlineEdit()->PdfDeleteOutline(0);
+        expectPage(saved(file.document, false));
+    }
+}
+
 TEST(OutlineEditor, BookmarksHeldDirectlyBecomeObjects) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines<</First<</Title(A)/Next<</Title(B)>>>>>>>>";
