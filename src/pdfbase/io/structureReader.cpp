@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -79,7 +80,8 @@ private:
 
 // Steps from page to page, and watches whether the tree is as the standard wants it. In a tree with faults,
 // readers may find different pages: some readers rely on /Count, /Type and /Parent, and some ignore pages
-// that the tree doesn't name by references.
+// that the tree doesn't name by references. A page that stands in the tree twice is a fault, too: it has only
+// one /Parent, so edits would mix up its places.
 class PageWalk {
 public:
     PageWalk(PDFDocument* document, PDFDictionary* root)
@@ -97,7 +99,8 @@ public:
             isSound_ = isSound_ && part != PagePart::NONE && objectAs<PDFIndirect>(kid) &&
                        nameOf(dictionary, "/Type", document_) == type;
             if (part == PagePart::PAGE) {
-                isSound_ = isSound_ && !dictionary->getValueOf("/Kids") && !inheritsOtherwise(*dictionary);
+                isSound_ = isSound_ && !dictionary->getValueOf("/Kids") && !hasOtherParent(*dictionary) &&
+                           pages_.insert(dictionary).second;
                 ++found_;
                 return kid;
             }
@@ -136,9 +139,10 @@ private:
         }
     }
 
-    // Whether readers disagree about what the page inherits: some look for it where /Parent leads, others in
-    // the nodes that lead to the page.
-    bool inheritsOtherwise(PDFDictionary& page) {
+    // Whether /Parent leads to another node than the one that holds the page. Edits look for the page in that
+    // node, and readers disagree about what the page inherits: some look for it where /Parent leads, others
+    // in the nodes that lead to the page. A page without /Parent is only odd when it inherits something.
+    bool hasOtherParent(PDFDictionary& page) {
         const auto* const reference = objectAs<PDFIndirect>(page.getValueOf("/Parent"));
         if (reference && reference->getReference() == open_.back().reference) {
             return false;
@@ -147,14 +151,14 @@ private:
         if (reference && parent == open_.back().dictionary) {
             open_.back().reference = reference->getReference();
         }
-        return parent != open_.back().dictionary &&
-               !(states(page, "/Resources") && states(page, "/MediaBox")) &&
-               (parent || open_.back().passesOn);
+        const bool isComplete = states(page, "/Resources") && states(page, "/MediaBox");
+        return parent != open_.back().dictionary && (parent || (open_.back().passesOn && !isComplete));
     }
 
     PDFDocument* document_;
     TreeWalk walk_;
     std::vector<Node> open_;
+    std::unordered_set<const PDFDictionary*> pages_;
     std::int64_t found_ = 0;
     bool isSound_;
 };

@@ -75,12 +75,17 @@ std::optional<Place> findPlace(PDFDocImpl& document, int number) {
         }
     }
     // A tree may name a page several times. The page list then has the page as often, and in the same order.
-    std::size_t earlier = 0;
-    for (std::size_t i = 0; found.size() > 1 && i + 1 < static_cast<std::size_t>(number); ++i) {
-        const PDFPage& other = *document.pages.pageList[i];
-        earlier += other.getOwner() == document.owner && isSameObject(other.getPageIndObj(), object) ? 1 : 0;
+    // If other nodes of a damaged tree name the page, too, its place can't be found.
+    const PageListState& pages = document.pages;
+    const bool isOnlyPlace = found.size() == 1 && pages.isTreeSound;
+    std::size_t earlier = 0, all = isOnlyPlace ? 1 : 0;
+    for (std::size_t i = 0; !isOnlyPlace && i < pages.pageList.size(); ++i) {
+        const PDFPage& other = *pages.pageList[i];
+        const bool isSame = other.getOwner() == document.owner && isSameObject(other.getPageIndObj(), object);
+        earlier += isSame && i + 1 < static_cast<std::size_t>(number) ? 1 : 0;
+        all += isSame ? 1 : 0;
     }
-    if (earlier >= found.size()) {
+    if (all != found.size()) {
         return std::nullopt;
     }
     place.index = found[earlier];

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <random>
+#include <tuple>
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/document/openedDocument.h"
 #include "pdfbase/document/savedDocument.h"
 #include "pdfbase/fields/acroform.h"
 #include "pdfbase/page/editedPages.h"
@@ -77,6 +79,32 @@ TEST(PageListEditing, FollowsAPlainList) {
             EXPECT_EQ(OpenDocument(bytes).document.getPageNum(), static_cast<int>(list.size()));
         }
     }
+}
+
+// The page A also stands in the node of E, F and G, but its /Parent can name only one of the two nodes.
+TEST(PageListEditing, KnowsThePlacesOfAPageApart) {
+    PdfBuilder pdf = threeLevels();
+    std::string& node = pdf.objects[5];
+    node.replace(node.find("44 0 R"), 6, "30 0 R");
+    pdf.objects[30].insert(2,
+                           "/MediaBox[0 0 200 100]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+                           "/BaseFont/Helvetica>>>>>>");
+    const std::string file = pdf.build();
+    std::istringstream source(file);
+    const OpenedDocument opened(source, DocumentKey(), OpenedFor::REWRITING);
+    Names list = {"A", "B", "C", "D", "E", "F", "G", "A", "I", "J", "K", "L"};
+    EditedPages pages{opened.document(), list};
+    const std::tuple<EditedPages::Edit, int, int> edits[] = {{EditedPages::SWAP, 7, 10},
+                                                             {EditedPages::MOVE, 0, 5},
+                                                             {EditedPages::INSERT_BLANK, 10, 0},
+                                                             {EditedPages::DELETE, 11, 0}};
+    for (const auto& [edit, first, second] : edits) {
+        ASSERT_TRUE(pages.edit(edit, first, second));
+        EXPECT_EQ(shownBy(saved(opened.document(), false)), list);
+    }
+
+    OpenDocument unmended(file);
+    EXPECT_FALSE(unmended.document.deletePage(8));
 }
 
 TEST(PageListEditing, MovedPagesLookTheSame) {
