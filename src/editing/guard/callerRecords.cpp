@@ -110,7 +110,9 @@ bool keepPasswords(EncryptOptionTD& request, PDF_Base::PDFDocument& document) {
         if (state == PdfCommon::PASSWORD_USER || state == PdfCommon::PASSWORD_WRONG_NO_USER) {
             return false;
         }
-        request.ownerPassword = source.ownerPassword;
+        // A password that is both the user's and the owner's is only recorded as the user's.
+        request.ownerPassword =
+            state == PdfCommon::PASSWORD_USER_AND_OWNER ? source.userPassword : source.ownerPassword;
     }
     if (keepsUsers) {
         request.userPassword = source.userPassword;

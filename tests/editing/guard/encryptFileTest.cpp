@@ -124,6 +124,12 @@ TEST(EncryptFile, KeepsThePasswordsThatAreChosen) {
     std::ostringstream out;
     EXPECT_EQ(user.document.DoEncryptFile(out), 3002);
     EXPECT_EQ(out.str(), "");
+
+    // One password can be both the user's and the owner's.
+    Rewriter same(protectPdf(plainPdf(), "s", "s", {"128", "--print=none"}), "s");
+    option.sourcePasswords = PdfCommon::KEEP_OWNER_PASSWORD;
+    EXPECT_TRUE(same.document.SetDestEncryptOption(option));
+    EXPECT_EQ(protectionOf(same.write(), "s"), "R3 P-2056 owner");
 }
 
 TEST(EncryptFile, KeepsNoPasswordsOfADocumentForCertificates) {
