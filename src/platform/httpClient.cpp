@@ -244,6 +244,7 @@ void HttpDownload::State::open() {
     }
     if (const char* roots = std::getenv("SSL_CERT_FILE"); roots && *roots) {
         set(CURLOPT_CAINFO, roots);
+        set(CURLOPT_CAPATH, static_cast<const char*>(nullptr));  // the system's roots are also in a folder
     }
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);  // a name server that never answers must not delay the end of the program

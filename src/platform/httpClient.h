@@ -14,7 +14,7 @@
 
 // Requests to http and https servers: fetchHttp() gives a whole reply, HttpDownload gives its body piece by
 // piece. Both follow up to 5 redirects, check certificates and host names, and take their proxy from the
-// environment. SSL_CERT_FILE can name a file of trusted roots, which then replaces that of the system.
+// environment. SSL_CERT_FILE can name a file of trusted roots, which then replace all those of the system.
 namespace quillmark {
 
 struct HttpHeader {

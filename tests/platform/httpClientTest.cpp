@@ -1,14 +1,20 @@
 #include "platform/httpClient.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <array>
 #include <csignal>
+#include <filesystem>
 
 #include "support/faults.h"
 #include "support/localHttpServer.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+#include "support/testPki.h"
 
 using namespace std::chrono_literals;
 using quillmark::fetchHttp;
@@ -201,4 +207,30 @@ TEST(HttpClient, TrustsOnlyKnownCertificatesOfTheHost) {
     EnvironmentVariable roots("SSL_CERT_FILE", certificate);
     EXPECT_EQ(fetchHttp({.address = "https://localhost" + onPort}).head.status, 200);
     EXPECT_EQ(kindOf(fetchHttp({.address = "https://127.0.0.1" + onPort}).failure), Kind::certificate);
+
+    // In the file system of a child process, the system itself trusts the server.
+    const std::string system = folder.file("system"), systemFile = "/etc/ssl/certs/ca-certificates.crt";
+    std::filesystem::create_directory(system);
+    std::filesystem::copy(certificate, system + "/ca-certificates.crt");
+    ASSERT_EQ(runTool({"openssl", "rehash", system}).exitCode, 0);
+    writeFile(folder.file("other.pem"), TestPki::root().certificatePem());
+    const pid_t child = fork();
+    if (child == 0) {
+        if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0 ||
+            mount(system.c_str(), "/etc/ssl/certs", nullptr, MS_BIND, nullptr) != 0) {
+            _exit(2);
+        }
+        const auto isTrusted = [&](const std::optional<std::string>& file) {
+            const EnvironmentVariable named("SSL_CERT_FILE", file);
+            return fetchHttp({.address = "https://localhost" + onPort}).head.status == 200;
+        };
+        const bool isReplaced = !isTrusted(folder.file("other.pem"));
+        _exit(isTrusted(std::nullopt) && isTrusted(systemFile) && isReplaced ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    if (WEXITSTATUS(status) == 2) {
+        GTEST_SKIP() << "no process may have a file system of its own here";
+    }
+    EXPECT_EQ(status, 0);
 }
