@@ -127,8 +127,14 @@ void setEncoding(xmlDoc* document) {
 }
 
 struct Observer {
-    XmlError first;
+    bool isMessage;  // or a settings file, but no document of any kind
+    XmlError first = {};
     bool failed = false;
+    int defaults = 0;  // how many attributes the elements got from the DOCTYPE
+
+    // Limits the attributes of one element, and the namespaces that are declared around it. Messages have at
+    // most a few dozen; other documents may have an attribute for each column of a wide table.
+    int mostNames() const { return isMessage ? 300 : 5000; }
 
     void note(const char* reason, int line, int column) {
         if (!failed) {
@@ -186,6 +192,37 @@ void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*
     refuse(context, "a DOCTYPE is not allowed here");
 }
 
+// Stops the parser when loading would take too long, because an element has too many attributes: libxml2
+// compares each attribute with all others of its element. In a message, the declarations of namespaces also
+// count together. Outside of comments, each '<' begins a tag, because a value never has this character; and
+// in a tag, only values have quotes.
+void refuseManyNames(void* context, std::string_view text) {
+    const Observer& observer = observerOf(context);
+    int attributes = 0, namespaces = 0;
+    bool isInTag = false;
+    char quote = 0;  // around the value at this place
+    for (std::size_t place = 0; place < text.size(); ++place) {
+        const char character = text[place];
+        if (character == '<') {
+            const std::string_view next = text.substr(place + 1, 1);
+            isInTag = next != "!" && next != "?";
+            attributes = quote = 0;
+        } else if (quote != 0) {
+            quote = character == quote ? 0 : quote;
+        } else if (character == '>') {
+            isInTag = false;
+        } else if (isInTag && (character == '"' || character == '\'')) {
+            quote = character;
+            ++attributes;
+        } else if (isInTag && character == 'x' && observer.isMessage) {
+            namespaces += text.substr(place).starts_with("xmlns") ? 1 : 0;
+        }
+        if (std::max(attributes, namespaces) > observer.mostNames()) {
+            return refuse(context, "an element has too many attributes");
+        }
+    }
+}
+
 // Declares external entities with an empty text, since libxml2 would otherwise read their files when it
 // expands entities. Without a declaration it would refuse references to them.
 void declareWithoutFiles(void* context, const xmlChar* name, int type, const xmlChar* publicId,
@@ -197,39 +234,36 @@ void declareWithoutFiles(void* context, const xmlChar* name, int type, const xml
         xmlSAX2EntityDecl(context, name, type, nullptr, nullptr, nothing.data());
     } else {
         xmlSAX2EntityDecl(context, name, type, publicId, systemId, content);
+        refuseManyNames(context, content ? reinterpret_cast<const char*>(content) : "");
     }
-}
-
-// Whether loading would take too long, because an element has too many attributes or the text declares too
-// many namespaces. libxml2 compares each attribute with all others of its element, and each name with the
-// namespaces that are declared around it. Messages and settings have at most a few dozen attributes and
-// namespaces.
-bool hasTooManyNames(std::string_view text) {
-    constexpr int most = 300;
-    int attributes = 0, namespaces = 0;
-    for (std::size_t place = 0; place < text.size() && std::max(attributes, namespaces) <= most; ++place) {
-        if (text[place] == '<') {  // a value never has this character
-            attributes = 0;
-        } else if (text[place] == '=') {
-            const std::size_t value = text.find_first_not_of(" \t\r\n", place + 1);
-            attributes += value != text.npos && (text[value] == '"' || text[value] == '\'');
-        } else if (text[place] == 'x') {
-            namespaces += text.substr(place).starts_with("xmlns");
-        }
-    }
-    return std::max(attributes, namespaces) > most;
 }
 
 // Begins the document. The parser has read the declaration, so it knows the encoding and can decode the rest
-// of the text: only there `hasTooManyNames()` sees every name.
-void refuseTooManyNames(void* context) {
+// of the text: only there `refuseManyNames()` sees every name.
+void startDocument(void* context) {
     xmlSAX2StartDocument(context);
     xmlParserInput* input = static_cast<xmlParserCtxt*>(context)->input;
     while (input->buf->encoder && xmlParserInputGrow(input, 1) > 0) {
     }
-    if (hasTooManyNames(
-            {reinterpret_cast<const char*>(input->cur), static_cast<std::size_t>(input->end - input->cur)})) {
-        refuse(context, "an element has too many attributes");
+    refuseManyNames(context, {reinterpret_cast<const char*>(input->cur),
+                              static_cast<std::size_t>(input->end - input->cur)});
+}
+
+// Stops the parser when too many namespaces are declared around an element, because libxml2 looks among all
+// of them for the namespace of each name. Also when the elements together get too many attributes that only
+// the DOCTYPE names: a small text would fill the memory.
+void startElement(void* context, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri,
+                  int namespaceCount, const xmlChar** namespaces, int attributeCount, int defaultCount,
+                  const xmlChar** attributes) {
+    constexpr int mostDefaults = 1'000'000;
+    Observer& observer = observerOf(context);
+    observer.defaults += defaultCount;
+    if (static_cast<xmlParserCtxt*>(context)->nsNr / 2 > observer.mostNames() ||
+        observer.defaults > mostDefaults) {
+        refuse(context, "the elements have too many namespaces or attributes");
+    } else {
+        xmlSAX2StartElementNs(context, name, prefix, uri, namespaceCount, namespaces, attributeCount,
+                              defaultCount, attributes);
     }
 }
 
@@ -390,13 +424,14 @@ std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char
     static const bool started = (xmlInitParser(), true);  // never undone: the host program may need it, too
     (void)started;
     const ParserContext context(made(xmlNewParserCtxt()));
-    Observer observer;
+    Observer observer{.isMessage = !how.allowDoctype};
     context->_private = &observer;
     context->keepBlanks = 1;
     context->sax->serror = noteError;
+    context->sax->startDocument = startDocument;
+    context->sax->startElementNs = startElement;
     if (!how.allowDoctype) {
         context->sax->internalSubset = refuseDoctype;
-        context->sax->startDocument = refuseTooManyNames;
     }
     const bool expands = how.allowDoctype && how.expandEntities;
     if (expands) {

@@ -171,3 +171,36 @@ TEST(XmlDocument, AllowedDoctypeReadsNoOtherFile) {
         EXPECT_FALSE(XmlDocument::fromBytes(laughs + "]>" + body, {.allowDoctype = true}));
     }
 }
+
+// Loading would take time that grows with the square of these numbers.
+TEST(XmlDocument, AllowedDoctypeComesWithoutCrowdsOfNames) {
+    const auto names = [](int count, const std::string& start) {
+        std::string text;
+        for (int i = 0; i < count; ++i) {
+            text += " " + start + std::to_string(i) + "='u'";
+        }
+        return text;
+    };
+    const std::string wide = "<a" + names(4000, "a") + "/>", crowded = "<a b='>'" + names(6000, "a") + "/>";
+    std::string defaults, elements;
+    for (int i = 0; i < 1100; ++i) {
+        defaults += " a" + std::to_string(i) + " CDATA ''";
+        elements += "<b/>";
+    }
+    const struct {
+        std::string text;
+        bool isLoaded;
+    } cases[] = {
+        {"<a>" + wide + wide + "<!--" + crowded.substr(2) + "--></a>", true},
+        {crowded, false},
+        {"<!DOCTYPE a [<!ENTITY e \"&#60;" + crowded.substr(1) + "\">]><a>&e;</a>", false},
+        {"<a" + names(3000, "xmlns:a") + "><a" + names(1000, "xmlns:b") + "/></a>", true},
+        {"<a" + names(3000, "xmlns:a") + "><a" + names(3000, "xmlns:b") + "/></a>", false},
+        {"<!DOCTYPE a [<!ATTLIST b" + defaults + ">]><a>" + elements + "</a>", false},
+        {"<!DOCTYPE a [<!ATTLIST b" + defaults + ">]><a>" + elements.substr(1000) + "</a>", true},
+    };
+    for (const auto& [text, isLoaded] : cases) {
+        const auto document = XmlDocument::fromBytes(text, {.allowDoctype = true, .expandEntities = true});
+        EXPECT_EQ(document.has_value(), isLoaded) << text.substr(0, 60);
+    }
+}

@@ -17,8 +17,9 @@ namespace TrelCommon {
 class NamespaceManager;
 
 // A parser that first reads the whole document into memory. It is stricter about what is well-formed than the
-// parser of LxXmlUtil, never opens other files, and reads elements up to a depth of 256. Comments and
-// instructions in front of the root element are not reported. Features and callbacks have no effect.
+// parser of LxXmlUtil, never opens other files, and reads elements up to a depth of 256 and with up to 5000
+// attributes. Comments and instructions in front of the root element are not reported. Features and callbacks
+// have no effect.
 class TRELCOMMON_EXPORT LxMSXmlParser : public LxXmlParser {
 public:
     TRELCOMMON_TYPE(LxMSXmlParser, LxXmlParser, 0xE6D5767D)
