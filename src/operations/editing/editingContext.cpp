@@ -55,7 +55,7 @@ EditingContext::Editor& EditingContext::editorForChanges() const {
 
 void EditingContext::write(std::ostream& output, const QmFileInfo& settings) {
     Editor& editor = editorForChanges();
-    PDF_Base::OutputRequest request = requestFor(settings);
+    PDF_Base::OutputRequest request = requestFor(settings, *editor.getDocument());
     request.encryptEntries = editor.getEncryptEntries();
     saveDocument(*editor.getDocument(), output, request, failures::settings);
 }

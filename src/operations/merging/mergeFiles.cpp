@@ -68,7 +68,7 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
     const JoinedBookmarks bookmarks = !settings.getCanOutlines()            ? JoinedBookmarks::NONE
                                       : settings.getRemoveInvalidOutlines() ? JoinedBookmarks::TO_JOINED_PAGES
                                                                             : JoinedBookmarks::ALL;
-    const PDF_Base::OutputRequest request = requestFor(settings);
+    const PDF_Base::OutputRequest request = requestFor(settings, documents.front()->document());
     withFailures(failures::join, [&] {
         try {
             PLEXO_MERGE::joinPages(documents, selection, bookmarks, request, result);

@@ -15,7 +15,8 @@ namespace {
     // Bookmarks and named places aren't loaded, because they are only copied.
     const auto document =
         openDocument(input, password, needed, failures::settings, PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
-    saveDocument(document->document(), output, requestFor(settings), failures::rewriteSecurity);
+    saveDocument(document->document(), output, requestFor(settings, document->document()),
+                 failures::rewriteSecurity);
     return document->warning();
 }
 

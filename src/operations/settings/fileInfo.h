@@ -115,7 +115,9 @@ public:
     void setEncryption(bool write);
 
     // --- protection. The output gets a password only when setHave...Password(true) was called, too.
-    // Passwords have up to 32 bytes. A password that is given as a text must be printable.
+    // Passwords have up to 32 bytes. A password that is given as a text must be printable. Settings that were
+    // read without the owner's password don't contain it. An output then keeps the password that its source
+    // has. When that isn't known either, writing throws 3002.
 
     bool getHaveUserPassword() const;
     void setHaveUserPassword(bool have);

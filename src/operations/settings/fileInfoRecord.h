@@ -12,10 +12,12 @@
 namespace QMPlexaCP {
 
 struct PasswordSetting {
-    enum Kind { NOT_GIVEN, TEXT, BYTES };
+    enum Kind { NOT_GIVEN, TEXT, BYTES, OF_SOURCE };
 
     Kind kind = NOT_GIVEN;
-    std::string text;  // a TEXT must be printable; BYTES are cut behind 32 bytes
+    // A TEXT must be printable. BYTES are cut behind 32 bytes. The text of a password OF_SOURCE isn't known,
+    // because the settings were read without it: an output keeps the password that its source has.
+    std::string text;
 };
 
 struct qm_Pdfinfo {
@@ -57,6 +59,10 @@ struct qm_Pdfinfo {
     bool canOutlines = true;
     bool removeInvalidOutlines = false;
     bool textAndLineArtCompress = true;
+
+    bool keepsOwnerPassword() const {
+        return haveOwnerPassword && ownerPassword.kind == PasswordSetting::OF_SOURCE;
+    }
 };
 
 }  // namespace QMPlexaCP

@@ -10,7 +10,7 @@ namespace QMPlexaCP {
 
 using PDF_Base::OutputRequest;
 
-OutputRequest requestFor(const QmFileInfo& settings) {
+OutputRequest requestFor(const QmFileInfo& settings, PDF_Base::PDFDocument& source) {
     using PdfCommon::PdfVersion;
     OutputRequest request;
     if (const int version = settings.getPdfVersion(); version != VERSION_OF_SOURCE) {
@@ -24,7 +24,7 @@ OutputRequest requestFor(const QmFileInfo& settings) {
     }
     if (settings.getEncryption()) {
         PdfCommon::EncryptOptionTD option;
-        fileInfoToEncryptOption(option, settings);
+        fileInfoToEncryptOption(option, settings, source);
         request.protection = PLEXO_ENCRYPT::protectionFor(option);
     }
     request.view.pageLayout = fileInfoToPageLayout(settings);

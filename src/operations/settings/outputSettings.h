@@ -13,7 +13,7 @@ void describe(const SharedDocument& document, QmFileInfo& info);
 
 // The request for an output with these settings, including its arrangement for the web. Where a setting isn't
 // given, the output keeps what the document has.
-PDF_Base::OutputRequest requestFor(const QmFileInfo& settings);
+PDF_Base::OutputRequest requestFor(const QmFileInfo& settings, PDF_Base::PDFDocument& source);
 
 void saveDocument(PDF_Base::PDFDocument& document, std::ostream& output,
                   const PDF_Base::OutputRequest& request, QM_ERROR_CODE code);

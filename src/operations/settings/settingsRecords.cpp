@@ -10,6 +10,8 @@
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/values/dateRecord.h"
 #include "operations/values/editRights.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/security/standardHandler.h"
 
 namespace QMPlexaCP {
@@ -96,6 +98,17 @@ PasswordSetting passwordSettingOf(const PassWordTD& block) {
     return {PasswordSetting::BYTES, std::string(block.length > 0 ? block.text() : std::string_view())};
 }
 
+std::string ownerPasswordOf(PDF_Base::PDFDocument& source) {
+    const PDF_Base::SourceSecurity& security = source.getEncrypt()->source();
+    if (security.passwordState != PdfCommon::PASSWORD_OWNER &&
+        security.passwordState != PdfCommon::PASSWORD_OWNER_NO_USER) {
+        throw QmToolException(
+            QM_ERROR_OWNER_PASSWORD,
+            "The settings were read without the owner's password, and the document wasn't opened with it.");
+    }
+    return security.ownerPassword;
+}
+
 // --- view
 
 constexpr bool ViewPreference::*viewBits[] = {
@@ -139,14 +152,19 @@ void fileInfoToInfoDic(PdfInfoDic& information, const QmFileInfo& settings) {
     information.modDate = dateInfoToDateRecord(record.modificationDate);
 }
 
-void fileInfoToEncryptOption(EncryptOptionTD& option, const QmFileInfo& settings) {
+void fileInfoToEncryptOption(EncryptOptionTD& option, const QmFileInfo& settings,
+                             PDF_Base::PDFDocument& source) {
     const qm_Pdfinfo& record = *settings.getPdfInfo();
     option = {};
     if (record.haveUserPassword) {
         putPassword(option.userPassword, record.userPassword, QM_ERROR_USER_PASSWORD);
     }
     if (record.haveOwnerPassword) {
-        putPassword(option.ownerPassword, record.ownerPassword, QM_ERROR_OWNER_PASSWORD);
+        if (record.keepsOwnerPassword()) {
+            option.ownerPassword.assign(ownerPasswordOf(source));
+        } else {
+            putPassword(option.ownerPassword, record.ownerPassword, QM_ERROR_OWNER_PASSWORD);
+        }
         if (record.haveUserPassword && option.ownerPassword.text() == option.userPassword.text()) {
             throw QmToolException(QM_ERROR_PASSWORD, "The user and the owner need different passwords.");
         }
@@ -181,6 +199,9 @@ void encryptOptionToFileInfo(QmFileInfo& settings, const EncryptOptionTD& option
         record.ownerPassword = passwordSettingOf(option.ownerPassword);
         // `option` contains the owner's password only when this password opened the document.
         record.haveOpenOwnerPassword = record.haveOpenOwnerPassword || option.ownerPassword.length != 0;
+        if (record.haveOwnerPassword && !record.haveOpenOwnerPassword) {
+            record.ownerPassword.kind = PasswordSetting::OF_SOURCE;
+        }
     }
     record.docPrint = permissions.print;
     record.docEdit = permissions.edit;

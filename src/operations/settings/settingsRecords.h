@@ -13,6 +13,10 @@
 #include "pdfcommon/protection.h"
 #include "pdfcommon/viewSettings.h"
 
+namespace PDF_Base {
+class PDFDocument;
+}  // namespace PDF_Base
+
 namespace QMPlexaCP {
 
 class QmCertInfo;
@@ -24,8 +28,10 @@ void fileInfoToInfoDic(PdfCommon::PdfInfoDic& information, const QmFileInfo& set
 ENCRYPT_TYPE encryptTypeOf(std::int32_t method);
 void encryptOptionToFileInfo(QmFileInfo& settings, const PdfCommon::EncryptOptionTD& option);
 // Throws 3001 when the user's password isn't a valid password, and 3002 when the owner's isn't. Throws 5002
-// when both passwords are the same.
-void fileInfoToEncryptOption(PdfCommon::EncryptOptionTD& option, const QmFileInfo& settings);
+// when both passwords are the same. Settings that were read without the owner's password get that of
+// `source`. Throws 3002 when it isn't known either.
+void fileInfoToEncryptOption(PdfCommon::EncryptOptionTD& option, const QmFileInfo& settings,
+                             PDF_Base::PDFDocument& source);
 
 void filePermissionFlags(PdfCommon::DeniedRights& denied, const QmFileInfo& settings);
 void certPermissionFlags(PdfCommon::DeniedRights& denied, const QmCertInfo& recipient);

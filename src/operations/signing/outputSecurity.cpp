@@ -1,24 +1,38 @@
 #include "operations/signing/outputSecurity.h"
 
+#include <tuple>
+
 #include "operations/certificates/certRecords.h"
 #include "operations/documentFrame.h"
-#include "operations/settings/fileInfo.h"
+#include "operations/settings/fileInfoRecord.h"
+#include "operations/settings/outputSettings.h"
 #include "operations/settings/settingsRecords.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
 namespace QMPlexaCP {
 
-PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVersion source,
+bool hasProtection(const SharedDocument& document, const QmFileInfo& settings) {
+    QmFileInfo found;
+    describe(document, found);
+    const auto protectionIn = [](const QmFileInfo& info) {
+        const qm_Pdfinfo& record = *info.getPdfInfo();
+        return std::tuple(record.haveOwnerPassword, record.haveUserPassword, record.userPassword.text,
+                          record.docPrint, record.docEdit, record.copyPermission, record.accessPermission);
+    };
+    return protectionIn(found) == protectionIn(settings);
+}
+
+PdfCommon::Protection protectionFor(const QmFileInfo& settings, const PDF_Base::OpenedDocument& source,
                                     const QmCertInfos* recipients) {
     using PdfCommon::PdfVersion;
     const auto asked = static_cast<PdfVersion>(settings.getPdfVersion());
-    const PdfVersion version = asked == PdfVersion::UNKNOWN ? source : asked;
+    const PdfVersion version = asked == PdfVersion::UNKNOWN ? source.version() : asked;
     PdfCommon::Protection protection;
     protection.method = version >= PdfVersion::V1_0 && version <= PdfVersion::V1_5 ? PdfCommon::METHOD_RC4
                                                                                    : PdfCommon::METHOD_AES;
     if (!recipients) {
         PdfCommon::EncryptOptionTD option;
-        fileInfoToEncryptOption(option, settings);
+        fileInfoToEncryptOption(option, settings, source.document());
         // Passwords end at the first zero byte, because nobody can type a zero byte.
         protection.userPassword = reinterpret_cast<const char*>(option.userPassword.bytes);
         protection.ownerPassword = reinterpret_cast<const char*>(option.ownerPassword.bytes);

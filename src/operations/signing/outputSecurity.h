@@ -2,7 +2,7 @@
 
 // For the library's own sources.
 
-#include "pdfcommon/pdfVersion.h"
+#include "operations/openDocument.h"
 #include "pdfcommon/protection.h"
 
 namespace QMPlexaCP {
@@ -10,11 +10,15 @@ namespace QMPlexaCP {
 class QmCertInfos;
 class QmFileInfo;
 
+// Whether the document has the user's password and the permissions that the settings ask for, and a password
+// of its owner.
+bool hasProtection(const SharedDocument& document, const QmFileInfo& settings);
+
 // Returns the protection that the settings ask for: with passwords if `recipients` is null, otherwise for
-// these certificates. `source` is the version of the source document; it counts only when the settings name
-// no version. Throws 177 for a recipient whose certificate is missing or not valid now. Refuses passwords as
+// these certificates. The version of the source counts only when the settings name no version.
+// Throws 177 for a recipient whose certificate is missing or not valid now. Refuses passwords as
 // fileInfoToEncryptOption() does.
-PdfCommon::Protection protectionFor(const QmFileInfo& settings, PdfCommon::PdfVersion source,
+PdfCommon::Protection protectionFor(const QmFileInfo& settings, const PDF_Base::OpenedDocument& source,
                                     const QmCertInfos* recipients);
 
 }  // namespace QMPlexaCP

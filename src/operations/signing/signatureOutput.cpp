@@ -15,7 +15,7 @@
 #include "operations/certificates/certRecords.h"
 #include "operations/certificates/windowsStore.h"
 #include "operations/documentFrame.h"
-#include "operations/settings/fileInfo.h"
+#include "operations/settings/fileInfoRecord.h"
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
 #include "operations/values/dateRecord.h"
@@ -214,8 +214,13 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     if (state_.isSigned && (isForRecipients || !state_.isEncrypted())) {
         throwError(QM_ERROR_SIGNED);
     }
-    auto protection =
-        protectionFor(settings, state_.document->version(), isForRecipients ? recipients : nullptr);
+    // These settings were read without the owner's password. Who signs needn't know it, as long as the
+    // protection stays as it is.
+    if (!isForRecipients && settings.getPdfInfo()->keepsOwnerPassword() &&
+        (state_.isSigned || hasProtection(state_.document, settings))) {
+        return;
+    }
+    auto protection = protectionFor(settings, *state_.document, isForRecipients ? recipients : nullptr);
     if (!state_.isSigned) {
         state_.form->protect(std::move(protection));
     }

@@ -78,7 +78,7 @@ void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istre
         if (!record.catalogAppName.empty() && !record.catalogAppKey.empty()) {
             stamp.setCatalogAppData(record.catalogAppName, record.catalogAppKey, record.catalogAppDataString);
         }
-        if (!stamp.AddWaterMark(output, requestFor(settings))) {
+        if (!stamp.AddWaterMark(output, requestFor(settings, document->document()))) {
             throwFailure(stamp);
         }
     });

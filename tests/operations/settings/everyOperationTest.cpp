@@ -175,6 +175,32 @@ TEST(EveryOperation, GivesTheSameSettings) {
     }
 }
 
+// Somebody reads the settings without the owner's password, and writes them back.
+TEST(EveryOperation, KeepsAnOwnersPasswordThatTheSettingsLack) {
+    for (const std::string user : {"", "u"}) {
+        const std::string source = protectPdf(sourcePdf().build(), user, "o", {"128", "--print=none"});
+        const QmFileInfo settings = infoOf(source, user.c_str());
+        QmFileInfo more = settings;
+        more.setDocPrint(PRINT_ALL);
+        for (const Operation& operation : operations) {
+            for (const std::string& given : {std::string("o"), user}) {
+                SCOPED_TRACE(std::string(operation.name) + ", user's '" + user + "', given '" + given + "'");
+                const bool isEnough = given == "o" || operation.onlyProtects;
+                std::string file;
+                EXPECT_EQ(codeOf([&] { file = written(operation, source, given.c_str(), settings); }),
+                          isEnough ? 0 : 3002);
+                if (isEnough) {
+                    EXPECT_EQ(protectionOf(file, "o"), protectionOf(source, "o"));
+                    EXPECT_EQ(protectionOf(file, user), protectionOf(source, user));
+                }
+                EXPECT_EQ(codeOf([&] { written(operation, source, given.c_str(), more); }),
+                          given == "o" ? 0 : 3002);
+            }
+            EXPECT_EQ(codeOf([&] { written(operation, sourcePdf().build(), "", settings); }), 3002);
+        }
+    }
+}
+
 // The cross references lead to the second page's contents in place of the first's.
 TEST(EveryOperation, KeepsWhatDamagedCrossReferencesHide) {
     PdfBuilder pdf = PdfBuilder::withPages(2);
