@@ -1,8 +1,10 @@
 #include "operations/documentFrame.h"
 
 #include <algorithm>
+#include <span>
 
 #include "pdfbase/object/failure.h"
+#include "pdfcommon/protection.h"
 #include "platform/paths.h"
 #include "portability/narrowText.h"
 
@@ -117,9 +119,15 @@ std::string callerText(const std::u16string& text) {
     return quillmark::utf16ToNarrow(text);
 }
 std::string callerText(const PasswordBytes& password) {
-    const unsigned char* const begin = password.bytes;
-    return begin ? std::string(begin, std::find(begin, begin + std::max(password.length, 0), 0))
-                 : std::string();
+    if (!password.bytes) {
+        return {};
+    }
+    // Opening a document also tries the bytes in front of the first zero. Behind a zero, only those bytes are
+    // read that a password can have.
+    const std::span all(password.bytes, static_cast<std::size_t>(std::max(password.length, 0)));
+    const auto zero = std::ranges::find(all, 0);
+    const auto limit = all.begin() + std::min<std::ptrdiff_t>(std::ssize(all), PdfCommon::PassWordTD::limit);
+    return {all.begin(), std::max(zero, limit)};
 }
 
 // The constructor doesn't throw when the file can't be made. The failure counts only when there is a document

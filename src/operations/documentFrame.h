@@ -88,7 +88,8 @@ private:
     std::unique_ptr<std::istream> stream_;
 };
 
-// A password given as bytes. It ends at the first zero, and has at most `length` bytes.
+// A password given as bytes, which may contain zeros. `length` may also be the size of a larger buffer, in
+// which a zero ends the password.
 struct PasswordBytes {
     const unsigned char* bytes;
     int length;

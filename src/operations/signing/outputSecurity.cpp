@@ -11,6 +11,17 @@
 
 namespace QMPlexaCP {
 
+namespace {
+
+// When only zeros follow the first zero, they are the rest of a larger buffer, and no part of the password.
+std::string withoutPadding(std::string_view password) {
+    const std::size_t end = password.find('\0');
+    return std::string(
+        password.find_first_not_of('\0', end) == std::string_view::npos ? password.substr(0, end) : password);
+}
+
+}  // namespace
+
 bool hasProtection(const SharedDocument& document, const QmFileInfo& settings) {
     QmFileInfo found;
     describe(document, found);
@@ -33,9 +44,8 @@ PdfCommon::Protection protectionFor(const QmFileInfo& settings, const PDF_Base::
     if (!recipients) {
         PdfCommon::EncryptOptionTD option;
         fileInfoToEncryptOption(option, settings, source.document());
-        // Passwords end at the first zero byte, because nobody can type a zero byte.
-        protection.userPassword = reinterpret_cast<const char*>(option.userPassword.bytes);
-        protection.ownerPassword = reinterpret_cast<const char*>(option.ownerPassword.bytes);
+        protection.userPassword = withoutPadding(option.userPassword.text());
+        protection.ownerPassword = withoutPadding(option.ownerPassword.text());
         filePermissionFlags(protection.denied, settings);
         return protection;
     }

@@ -80,11 +80,18 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
 }
 
 // Tries the password in PDFDocEncoding first, then its bytes unchanged: some programs protect documents with
-// the unchanged bytes, and some callers have a password that isn't text.
+// the unchanged bytes, and some callers have a password that isn't text. When nothing fits, a zero may be the
+// end of a text in a larger buffer.
 void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
+    const auto isWrong = [&security] {
+        return security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER;
+    };
     testBytes(security, entries, passwordBytes(password));
-    if (security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER) {
+    if (isWrong()) {
         testBytes(security, entries, password.substr(0, passwordLimit));
+    }
+    if (const std::size_t end = password.find('\0'); isWrong() && end != std::string::npos) {
+        testPassword(security, entries, password.substr(0, end));
     }
 }
 

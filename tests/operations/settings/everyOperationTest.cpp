@@ -18,6 +18,7 @@
 
 using namespace QMPlexaCP;
 using testing::HasSubstr;
+using namespace std::string_literals;
 
 namespace {
 
@@ -199,6 +200,33 @@ TEST(EveryOperation, KeepsAnOwnersPasswordThatTheSettingsLack) {
             EXPECT_EQ(codeOf([&] { written(operation, sourcePdf().build(), "", settings); }), 3002);
         }
     }
+}
+
+TEST(EveryOperation, TakesPasswordsWithZeros) {
+    const auto codeWith = [](const std::string& file, const std::string& password) {
+        std::istringstream input(file);
+        QmFileInfo info;
+        return codeOf([&] {
+            QmToolkit().getFileInfo(input, reinterpret_cast<const unsigned char*>(password.data()),
+                                    static_cast<int>(password.size()), info);
+        });
+    };
+    for (const std::string& password : {"\0sec"s, "ab\0c"s, "ab\0\0"s}) {
+        const QmFileInfo settings = settingsWith([&](QmFileInfo& info) {
+            info.setEncryption(true);
+            info.setHaveUserPassword(true);
+            info.setBinaryUserPassword(reinterpret_cast<const unsigned char*>(password.data()),
+                                       static_cast<int>(password.size()));
+        });
+        for (const Operation& operation : operations) {
+            SCOPED_TRACE(operation.name + (" " + testing::PrintToString(password)));
+            const std::string file = written(operation, sourcePdf().build(), "", settings);
+            EXPECT_EQ(codeWith(file, password), 0);
+            EXPECT_EQ(codeWith(file, ""), 5002);
+        }
+    }
+    // The size of the caller's buffer may be given in place of that of the password.
+    EXPECT_EQ(codeWith(protectPdf(sourcePdf().build(), "u", "o"), "u\0left"s), 0);
 }
 
 // The cross references lead to the second page's contents in place of the first's.
