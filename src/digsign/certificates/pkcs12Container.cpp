@@ -167,6 +167,8 @@ Pkcs12Content contentOf(Pkcs12Bags& bags) {
     Pkcs12Content content{.others = quillmark::X509StackOwner(sk_X509_new_null())};
     if (!bags.keys.empty()) {
         content.key = std::move(signer ? *signer->key : bags.keys.front());
+        content.otherKeys = std::move(bags.keys);
+        std::erase(content.otherKeys, nullptr);
     }
     for (quillmark::X509Owner& certificate : bags.certificates) {
         if (signer && certificate.get() == signer->certificate) {

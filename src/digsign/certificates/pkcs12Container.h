@@ -6,6 +6,7 @@
 #include <iosfwd>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "digsign/export.h"
 #include "platform/cryptoObjects.h"
@@ -26,9 +27,10 @@ std::string contentOfPem(const std::string& text, const char* kind);
 enum class Pkcs12Obstacle { none, locked, costly, severalPeople };
 
 struct Pkcs12Content {
-    Pkcs12Obstacle obstacle = Pkcs12Obstacle::none;  // with any other value, the rest is empty
-    quillmark::KeyOwner key = nullptr;               // the key that signs; null when there is none
-    quillmark::X509Owner certificate = nullptr;      // the key's certificate; null when there is none
+    Pkcs12Obstacle obstacle = Pkcs12Obstacle::none;   // with any other value, the rest is empty
+    quillmark::KeyOwner key = nullptr;                // the key that signs; null when there is none
+    quillmark::X509Owner certificate = nullptr;       // the key's certificate; null when there is none
+    std::vector<quillmark::KeyOwner> otherKeys = {};  // keys for encryption, former keys and the like
     quillmark::X509StackOwner others = nullptr;
 };
 

@@ -2,6 +2,7 @@
 
 #include <openssl/x509.h>
 
+#include <algorithm>
 #include <ctime>
 
 #include "digsign/certificates/PDFCertImpl.h"
@@ -34,6 +35,10 @@ const X509* certificateOf(const PDFCert& certificate) {
     return reinterpret_cast<const X509*>(certificate.getX509());
 }
 
+bool isKeyOf(const EVP_PKEY& key, const X509& certificate) {
+    return EVP_PKEY_eq(X509_get0_pubkey(&certificate), &key) == 1;
+}
+
 }  // namespace
 
 class PDFCertWinStoreImpl {};
@@ -50,27 +55,38 @@ PDFCertWinStoreImpl* PDFCertWinStore::getCertWinStoreImpl() const {
 }
 
 bool PDFCertWinStore::addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert) {
-    const auto content = openPkcs12(readWhole(pfx), {quillmark::encodeText(password, "UTF-8")});
-    if (content.obstacle != Pkcs12Obstacle::none ||
-        (content.key && (!content.certificate || EVP_PKEY_get_base_id(content.key.get()) != EVP_PKEY_RSA))) {
+    auto content = openPkcs12(readWhole(pfx), {quillmark::encodeText(password, "UTF-8")});
+    if (content.obstacle != Pkcs12Obstacle::none) {
         return false;
     }
     // The user's own certificate is added last, because the caller gets the last certificate.
-    const KeyStore store(StoreKind::personal);
-    const X509* last = nullptr;
+    std::vector<const X509*> certificates;
     for (int index = 0; index < sk_X509_num(content.others.get()); ++index) {
-        last = sk_X509_value(content.others.get(), index);
-        if (!store.add(*last)) {
-            return false;
-        }
+        certificates.push_back(sk_X509_value(content.others.get(), index));
     }
     if (content.certificate) {
-        last = content.certificate.get();
-        if (!store.add(*last, content.key.get())) {
+        certificates.push_back(content.certificate.get());
+    }
+    std::vector<quillmark::KeyOwner>& keys = content.otherKeys;
+    if (content.key) {
+        keys.push_back(std::move(content.key));
+    }
+    const bool canKeepAll = std::ranges::all_of(keys, [&](const quillmark::KeyOwner& key) {
+        return EVP_PKEY_get_base_id(key.get()) == EVP_PKEY_RSA &&
+               std::ranges::any_of(certificates, [&](const X509* own) { return isKeyOf(*key, *own); });
+    });
+    if (!canKeepAll) {
+        return false;
+    }
+    const KeyStore store(StoreKind::personal);
+    for (const X509* const certificate : certificates) {
+        const auto key = std::ranges::find_if(
+            keys, [&](const quillmark::KeyOwner& candidate) { return isKeyOf(*candidate, *certificate); });
+        if (!store.add(*certificate, key == keys.end() ? nullptr : key->get())) {
             return false;
         }
     }
-    quillmark::X509Owner added(last ? X509_dup(last) : nullptr);
+    quillmark::X509Owner added(certificates.empty() ? nullptr : X509_dup(certificates.back()));
     if (!added) {
         return false;
     }

@@ -24,8 +24,9 @@ public:
 
     PDFCertWinStoreImpl* getCertWinStoreImpl() const;
 
-    // Adds the key and all certificates of a PKCS#12 container to the personal store. `cert` receives the
-    // certificate of the key. When the container has no key, `cert` receives the last certificate.
+    // Adds all keys and certificates of a PKCS#12 container to the personal store. `cert` receives the
+    // certificate of the key that signs. When the container has no key, `cert` receives the last certificate.
+    // Returns false, and adds nothing, when the store can't take one of the keys.
     bool addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert);
     bool delCert(const PDFCert& cert);  // from the personal store
 

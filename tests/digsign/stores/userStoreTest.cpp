@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "digsign/certificates/certificateDialogs.h"
+#include "digsign/certificates/loadedCertificate.h"
 #include "digsign/stores/PDFCertWinStore.h"
 #include "support/runTool.h"
 #include "support/testPki.h"
@@ -39,6 +40,12 @@ protected:
     PDFCertWinStore store;
     PDFCert imported;
 };
+
+std::string hashOf(const TestIdentity& identity) {
+    std::string hash;
+    load(identity).getHashHex(hash);
+    return hash;
+}
 
 quillmark::Pkcs7Owner sign(const PDFCert& certificate, BIO* content, const EVP_MD* digest) {
     const int flags = PKCS7_BINARY | PKCS7_DETACHED;
@@ -109,6 +116,26 @@ TEST_F(UserStoreTest, SignsAndDecryptsWithAnImportedKey) {
     EXPECT_TRUE(store.delCert(found));
     EXPECT_FALSE(store.delCert(found));
     EXPECT_FALSE(store.getByHash(found, importedHash(), personal));
+}
+
+TEST_F(UserStoreTest, ImportsTheKeysOfAllCertificates) {
+    const TestIdentity encryption = issueCertificate({.subject = {{"CN", "Test Signer"}},
+                                                      .extensions = {{"keyUsage", "keyEncipherment"}},
+                                                      .storedKey = "secondSigner"}),
+                       login = issueCertificate({.subject = {{"CN", "Test Signer"}}, .curve = "P-256"});
+    const std::string container =
+        withKey(makePkcs12(TestPki::signer(), "secret", {&encryption, &login, &TestPki::intermediate()}),
+                "secret", encryption.keyDer());
+    EXPECT_FALSE(import(withKey(container, "secret", login.keyDer())));  // the store can't take this key
+    EXPECT_EQ(count(personal), 0);
+    ASSERT_TRUE(import(container));
+    for (const auto& [identity, hasKey] :
+         {std::pair(&TestPki::signer(), true), {&encryption, true}, {&login, false}}) {
+        PDFCert found;
+        ASSERT_TRUE(store.getByHash(found, hashOf(*identity), personal));
+        EXPECT_EQ(found.getPKey() != 0, hasKey);
+    }
+    EXPECT_EQ(importedHash(), hashOf(TestPki::signer()));
 }
 
 TEST_F(UserStoreTest, ImportsOnlyRsaKeys) {
