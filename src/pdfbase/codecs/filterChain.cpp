@@ -121,6 +121,18 @@ int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::v
     return FILTER_SUCCESS;
 }
 
+// Many files lack the end mark of ASCII85 data, but the data itself is complete. The mark is put there, so
+// that an error means damaged data.
+int undoAscii85(ByteView input, const FilterContTD& filter, FilterOutput& output) {
+    if (std::ranges::find(input, '~') != input.end()) {
+        return decodeFilter(input, filter, output);
+    }
+    std::vector<std::uint8_t> marked(input.begin(), input.end());
+    marked.push_back('~');
+    const int result = decodeFilter(marked, filter, output);
+    return result == FILTER_SUCCESS && output.size() == 0 ? static_cast<int>(FILTER_ASCII85_ERROR) : result;
+}
+
 int undo(const std::map<unsigned, FilterContTD>& filters, ByteView bytes, std::vector<std::uint8_t>& decoded,
          std::size_t limit, std::size_t* work) {
     std::vector<FilterContTD> order;
@@ -132,11 +144,8 @@ int undo(const std::map<unsigned, FilterContTD>& filters, ByteView bytes, std::v
     }
     return passThrough(order, bytes, decoded, limit, work,
                        [](ByteView input, const FilterContTD& filter, FilterOutput& output) {
-                           const int result = decodeFilter(input, filter, output);
-                           // Many files lack the end mark of ASCII85 data, but the data itself is complete.
-                           const bool onlyMarkMissing = filter.type == FILTER_ASCII85 &&
-                                                        result == FILTER_ASCII85_ERROR && output.size() > 0;
-                           return onlyMarkMissing ? static_cast<int>(FILTER_SUCCESS) : result;
+                           return filter.type == FILTER_ASCII85 ? undoAscii85(input, filter, output)
+                                                                : decodeFilter(input, filter, output);
                        });
 }
 

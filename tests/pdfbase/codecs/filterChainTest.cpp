@@ -213,7 +213,10 @@ TEST(FilterChain, AFailureChangesNothing) {
     const struct {
         Object filter, parameters;
         int expected;
+        Bytes content = {};  // empty: `hex`
     } cases[] = {
+        {name("/ASCII85Decode"), {}, 9, bytesOf("87cURDz]i,\"Ebo80~>")},  // "z" within a group
+        {name("/ASCII85Decode"), {}, 9, bytesOf("87cURDz]i,\"Ebo80")},
         {arrayOf({hexName, flate}), {}, 8},
         {arrayOf({hexName, hexName}), {}, 10},
         {arrayOf({hexName, name("/ASCII85Decode"), name("/DCTDecode")}), {}, 2000},
@@ -226,9 +229,10 @@ TEST(FilterChain, AFailureChangesNothing) {
         {arrayOf({lost}), {}, 2000},
     };
     for (const auto& one : cases) {
-        const auto stream = streamOf(one.filter, one.parameters, hex);
+        const Bytes& content = one.content.empty() ? hex : one.content;
+        const auto stream = streamOf(one.filter, one.parameters, content);
         EXPECT_EQ(decode(*stream), one.expected);
-        EXPECT_EQ(Bytes(stream->bytes().begin(), stream->bytes().end()), hex);
+        EXPECT_EQ(Bytes(stream->bytes().begin(), stream->bytes().end()), content);
         EXPECT_FALSE(stream->isDecodedStream());
         EXPECT_EQ(numberIn(stream->getParam()->getValueOf(PDFName("/Length")))->getInt(), 4711);
     }
