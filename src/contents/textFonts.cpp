@@ -136,8 +136,15 @@ float TextFonts::widthOf(const icu::UnicodeString& text, float size, float charS
 void TextFonts::show(const icu::UnicodeString& text, float size, PDFContentByte& canvas) {
     for (const Run& run : runs(text)) {
         const Face& face = faces_[run.face];
-        Font* const font =
-            canvas.getDocument()->createFont(face.family.c_str(), face.weight, italic_, false, true);
+        const auto fontOf = [&](int weight) {
+            return canvas.getDocument()->createFont(face.family.c_str(), weight, italic_, false, true);
+        };
+        Font* font = fontOf(face.weight);
+        // When other code has made the font without embedding it, the font lacks letters. The next weight
+        // gives a separate font.
+        for (int weight = face.weight + 1; font && !font->isEmbed(); ++weight) {
+            font = fontOf(weight);
+        }
         if (!font) {
             throw Failure(Failure::DRAWING, "A font has gone");
         }

@@ -111,17 +111,19 @@ TEST(Text, writesStringsAsTheFontNeedsThem) {
 TEST(Text, showsInOtherFontsWhatItsOwnLacks) {
     const struct {
         const char16_t* family;
+        int weight;
         bool embed;
         icu::UnicodeString text;
         std::string shown;
     } cases[] = {
-        {u"Helvetica", false, u"Łódź\tDvořák\u200B 契約 α", "Łódź Dvořák 契約 α\n\n\f"},
-        {u"Liberation Sans", false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},
-        {u"Nimbus Roman", true, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},  // with CFF outlines
+        {u"Helvetica", 400, false, u"Łódź\tDvořák\u200B 契約 α", "Łódź Dvořák 契約 α\n\n\f"},
+        {u"Liberation Sans", 400, false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},
+        {u"Liberation Sans", 700, false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},
+        {u"Nimbus Roman", 400, true, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},  // with CFF outlines
     };
     for (const auto& one : cases) {
         OpenDocument file(PdfBuilder::withPages(1).build());
-        Font* const font = file.document.createFont(one.family, 400, false, false, one.embed);
+        Font* const font = file.document.createFont(one.family, one.weight, false, false, one.embed);
         ASSERT_TRUE(font);
         font->setSize(20);
         PDFContents contents(&file.document, 1, Rectangle(0, 0, 600, 100, 0));
