@@ -216,13 +216,13 @@ void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view co
                         state_.scale / 100;
 }
 
-// Returns other fonts for a text when the writer's own font lacks some of its characters. Returns null when
-// no character is missing, when the text is vertical, and when the font doesn't come from setFont(). A
-// missing blank doesn't count.
+// Returns other fonts for a text when the font from setFont() lacks some of its characters. Returns null when
+// no character is missing, when the text is vertical, and when there is no such font. A missing blank doesn't
+// count.
 TextFonts* PDFContentByte::otherFontsFor(const icu::UnicodeString& text) const {
     const Font* const own = state_.font;
-    if (!own || !own->good() || own->getFontDetail() != state_.fontDetails || own->isVertical() ||
-        hasAll(*state_.fontDetails->getBaseFont(), printable(text))) {
+    if (!own || !own->good() || own->isVertical() ||
+        hasAll(*own->getFontDetail()->getBaseFont(), printable(text))) {
         return nullptr;
     }
     const std::u16string family(own->getFontFamily().getBuffer(),
@@ -273,7 +273,8 @@ void PDFContentByte::showTextAligned(int alignment, const icu::UnicodeString& te
 
 float PDFContentByte::getEffectiveStringWidth(const icu::UnicodeString& text) const {
     requireFont(state_.fontDetails);
-    if (TextFonts* const others = otherFontsFor(text)) {
+    const bool isFromSetFont = state_.font && state_.font->getFontDetail() == state_.fontDetails;
+    if (TextFonts* const others = isFromSetFont ? otherFontsFor(text) : nullptr) {
         return others->widthOf(printable(text), state_.size, state_.charSpace, state_.wordSpace) *
                state_.scale / 100;
     }

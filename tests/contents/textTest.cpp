@@ -115,8 +115,10 @@ TEST(Text, showsInOtherFontsWhatItsOwnLacks) {
         bool embed;
         icu::UnicodeString text;
         std::string shown;
+        bool isBehindAnother = false;  // setFontAndSize() has set another font
     } cases[] = {
         {u"Helvetica", 400, false, u"Łódź\tDvořák\u200B 契約 α", "Łódź Dvořák 契約 α\n\n\f"},
+        {u"Helvetica", 400, false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f", true},
         {u"Liberation Sans", 400, false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},
         {u"Liberation Sans", 700, false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},
         {u"Nimbus Roman", 400, true, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},  // with CFF outlines
@@ -129,6 +131,10 @@ TEST(Text, showsInOtherFontsWhatItsOwnLacks) {
         PDFContents contents(&file.document, 1, Rectangle(0, 0, 600, 100, 0));
         contents.beginText();
         contents.setFont(font);
+        if (one.isBehindAnother) {
+            Font* const another = file.document.createFont(u"Courier", 400, false, false, false);
+            contents.setFontAndSize(another->getFontDetail(), 20);
+        }
         contents.showTextAligned(0, one.text, 10, 50, 0);
         EXPECT_EQ(contents.getFont(), font);
         contents.endText();
