@@ -118,7 +118,13 @@ std::string callerText(const char16_t* text) {
 std::string callerText(const std::u16string& text) {
     return quillmark::utf16ToNarrow(text);
 }
-std::string callerText(const PasswordBytes& password) {
+std::string callerPassword(const char16_t* password) {
+    return password ? quillmark::passwordToNarrow(password) : std::string();
+}
+std::string callerPassword(const std::u16string& password) {
+    return quillmark::passwordToNarrow(password);
+}
+std::string callerPassword(const PasswordBytes& password) {
     if (!password.bytes) {
         return {};
     }

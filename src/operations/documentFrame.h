@@ -95,12 +95,20 @@ struct PasswordBytes {
     int length;
 };
 
-// A password or another text of the caller, in the narrow encoding.
+// A text of the caller, in the narrow encoding.
 std::string callerText(const char* text);  // empty for null
 std::string callerText(const std::string& text);
 std::string callerText(const char16_t* text);
 std::string callerText(const std::u16string& text);
-std::string callerText(const PasswordBytes& password);
+
+// A password of the caller, as opening a document takes it.
+template <typename Password>
+std::string callerPassword(const Password& password) {
+    return callerText(password);
+}
+std::string callerPassword(const char16_t* password);
+std::string callerPassword(const std::u16string& password);
+std::string callerPassword(const PasswordBytes& password);
 
 // --- output
 
@@ -130,7 +138,7 @@ template <typename Input, typename Password, typename Work>
 void readDocument(QM_ERROR_CODE code, Input& input, const Password& password, Work&& work) {
     withFailures(code, [&] {
         InputDocument document(input);
-        work(document, callerText(password));
+        work(document, callerPassword(password));
     });
 }
 
@@ -156,7 +164,7 @@ void rewriteDocument(QM_ERROR_CODE code, Input& input, const Password& password,
                      Work&& work) {
     writeDocument(code, output, [&](std::iostream& result) {
         InputDocument document(input);
-        work(document, callerText(password), result);
+        work(document, callerPassword(password), result);
     });
 }
 

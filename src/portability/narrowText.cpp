@@ -4,7 +4,9 @@
 #include <array>
 #include <bit>
 #include <cstring>
+#include <optional>
 
+#include "platform/passwordText.h"
 #include "platform/textEncoding.h"
 #include "portability/cconv.h"
 
@@ -20,17 +22,20 @@ constexpr std::size_t longestPiece = std::size_t{1} << 30;
 
 constexpr std::uint32_t hostIsBigEndian = std::endian::native == std::endian::big;
 
-std::string convert(const void* source, std::size_t length, const char* from, bool fromBigEndian,
-                    const char* to, bool toBigEndian) {
+// Returns no value when there are no tables for the encodings. When `unmappable` is refuse, a character that
+// the encoding lacks also gives no value.
+std::optional<std::string> convert(const void* source, std::size_t length, const char* from,
+                                   bool fromBigEndian, const char* to, bool toBigEndian,
+                                   Unmappable unmappable = Unmappable::substitute) {
     CconvDestAttr destAttributes = {};
     destAttributes.bigEndian = toBigEndian;
-    destAttributes.substitute = 1;
+    destAttributes.substitute = unmappable == Unmappable::substitute;
     const CconvSourceAttr sourceAttributes = {fromBigEndian, 0, 1};
     CconvContext context = {};
     std::string result;
     if (cconvInitConvert(&context, &destAttributes, to) != CCONV_DONE ||
         cconvChgCharset(&context, &sourceAttributes, from) != CCONV_DONE) {
-        return result;
+        return std::nullopt;
     }
     std::array<char, 4096> piece;
     context.dest = piece.data();
@@ -51,6 +56,9 @@ std::string convert(const void* source, std::size_t length, const char* from, bo
         while ((status = cconvConvert(&context)) == CCONV_DEST_FULL) {
             collect();
         }
+        if (status == CCONV_UNMAPPABLE && unmappable == Unmappable::refuse) {
+            return std::nullopt;
+        }
         // When the text ends inside a character, the bytes of this character are skipped, because no more
         // bytes will come.
         const bool isStuck = context.sourceUsed == 0 || context.sourceLength == end - rest;
@@ -63,15 +71,20 @@ std::string convert(const void* source, std::size_t length, const char* from, bo
     return result;
 }
 
-}  // namespace
-
-std::string utf16ToNarrow(std::u16string_view text) {
+std::optional<std::string> toNarrow(std::u16string_view text, Unmappable unmappable) {
     text = text.substr(0, text.find(u'\0'));
     const std::string encoding = narrowEncoding();
     if (encoding == "UTF-8") {
-        return encodeText(text, encoding).value_or(std::string());
+        return encodeText(text, encoding);
     }
-    return convert(text.data(), 2 * text.size(), "UTF-16", hostIsBigEndian, encoding.c_str(), true);
+    return convert(text.data(), 2 * text.size(), "UTF-16", hostIsBigEndian, encoding.c_str(), true,
+                   unmappable);
+}
+
+}  // namespace
+
+std::string utf16ToNarrow(std::u16string_view text) {
+    return toNarrow(text, Unmappable::substitute).value_or(std::string());
 }
 
 std::u16string narrowToUtf16(std::string_view text) {
@@ -81,10 +94,32 @@ std::u16string narrowToUtf16(std::string_view text) {
         return decodeText(text, encoding).value_or(std::u16string());
     }
     const std::string bytes =
-        convert(text.data(), text.size(), encoding.c_str(), true, "UTF-16", hostIsBigEndian);
+        convert(text.data(), text.size(), encoding.c_str(), true, "UTF-16", hostIsBigEndian)
+            .value_or(std::string());
     std::u16string result(bytes.size() / 2, u'\0');
     std::memcpy(result.data(), bytes.data(), bytes.size());
     return result;
+}
+
+std::string passwordToNarrow(std::u16string_view text, std::size_t limit) {
+    if (const auto narrow = toNarrow(text, Unmappable::refuse)) {
+        return narrow->substr(0, limit);
+    }
+    std::string whole = encodeText(text.substr(0, text.find(u'\0')), "UTF-8").value_or(std::string());
+    limit -= passwordMark.size();
+    if (whole.size() > limit) {
+        std::size_t end = limit;
+        while ((whole[end] & 0xC0) == 0x80) {  // no letter is divided
+            --end;
+        }
+        whole.resize(end);
+    }
+    return utf16ToNarrow(text).substr(0, limit - whole.size()).append(passwordMark) + whole;
+}
+
+std::u16string passwordToUtf16(std::string_view text) {
+    const auto whole = wholePassword(text);
+    return whole ? decodeText(*whole, "UTF-8").value_or(std::u16string()) : narrowToUtf16(text);
 }
 
 }  // namespace quillmark

@@ -18,7 +18,7 @@ template <typename Input, typename Password>
 void open(EditingContext& context, Input& input, const Password& password) {
     edit([&] {
         context.close();
-        context.open(std::make_shared<InputDocument>(input), callerText(password));
+        context.open(std::make_shared<InputDocument>(input), callerPassword(password));
     });
 }
 

@@ -11,7 +11,7 @@ namespace {
 template <typename Input, typename Password, typename Pages>
 void append(MergeState& state, Input& input, const Password& password, const Pages& pages) {
     withFailures(failures::merge, [&] {
-        state.append([&] { return std::make_shared<InputDocument>(input); }, callerText(password),
+        state.append([&] { return std::make_shared<InputDocument>(input); }, callerPassword(password),
                      callerText(pages));
     });
 }

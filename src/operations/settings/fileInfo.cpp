@@ -4,6 +4,8 @@
 
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/textBuffer.h"
+#include "pdfbase/security/standardHandler.h"
+#include "platform/passwordText.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -15,6 +17,13 @@ namespace {
 
 PasswordSetting textPassword(const std::string& password) {
     return {PasswordSetting::TEXT, password};
+}
+
+PasswordSetting widePassword(const std::u16string& password) {
+    const std::string narrow = quillmark::passwordToNarrow(password);
+    return quillmark::wholePassword(narrow)
+               ? PasswordSetting{PasswordSetting::BYTES, PDF_Base::passwordBytes(narrow)}
+               : textPassword(narrow);
 }
 
 PasswordSetting bytesPassword(const unsigned char* password, int length) {
@@ -135,7 +144,7 @@ void QmFileInfo::setUserPassword(const char* password) {
     setUserPassword(orEmpty(password));
 }
 void QmFileInfo::setUserPasswordW(const std::u16string& password) {
-    setUserPassword(utf16ToNarrow(password));
+    record_->userPassword = widePassword(password);
 }
 void QmFileInfo::setUserPasswordW(const char16_t* password) {
     setUserPasswordW(orEmpty(password));
@@ -147,7 +156,7 @@ void QmFileInfo::setOwnerPassword(const char* password) {
     setOwnerPassword(orEmpty(password));
 }
 void QmFileInfo::setOwnerPasswordW(const std::u16string& password) {
-    setOwnerPassword(utf16ToNarrow(password));
+    record_->ownerPassword = widePassword(password);
 }
 void QmFileInfo::setOwnerPasswordW(const char16_t* password) {
     setOwnerPasswordW(orEmpty(password));

@@ -12,10 +12,11 @@ template <typename Source, typename Password>
 auto stampWith(WATERMARK_IMAGE_TYPE type, Source& source, const Password& sourcePassword,
                const QmWaterMarkInfo& info, const QmFileInfo& settings, std::string& warning) {
     warning.clear();
-    return [&, mark = Mark{type, [&source] { return InputDocument(source); }, callerText(sourcePassword)}](
-               InputDocument& input, const std::string& password, std::ostream& result) {
-        warning = stampDocument(input.fromStart(), password, mark, result, info, settings);
-    };
+    return
+        [&, mark = Mark{type, [&source] { return InputDocument(source); }, callerPassword(sourcePassword)}](
+            InputDocument& input, const std::string& password, std::ostream& result) {
+            warning = stampDocument(input.fromStart(), password, mark, result, info, settings);
+        };
 }
 
 }  // namespace

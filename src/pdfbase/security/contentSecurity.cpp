@@ -9,6 +9,7 @@
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/security/publicKeyHandler.h"
 #include "pdfbase/security/standardHandler.h"
+#include "platform/passwordText.h"
 
 namespace PDF_Base {
 namespace {
@@ -81,7 +82,8 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
 
 // Tries the password in PDFDocEncoding first, then its bytes unchanged: some programs protect documents with
 // the unchanged bytes, and some callers have a password that isn't text. When nothing fits, a zero may be the
-// end of a text in a larger buffer.
+// end of a text in a larger buffer. Or the document is protected with the substitutes for letters that the
+// narrow encoding lacks.
 void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     const auto isWrong = [&security] {
         return security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER;
@@ -90,7 +92,8 @@ void testPassword(SourceSecurity& security, const PasswordEntries& entries, cons
     if (isWrong()) {
         testBytes(security, entries, password.substr(0, passwordLimit));
     }
-    if (const std::size_t end = password.find('\0'); isWrong() && end != std::string::npos) {
+    const std::size_t end = std::min(password.find('\0'), password.find(quillmark::passwordMark));
+    if (isWrong() && end != std::string::npos) {
         testPassword(security, entries, password.substr(0, end));
     }
 }

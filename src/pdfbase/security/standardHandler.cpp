@@ -7,6 +7,7 @@
 #include "pdfbase/object/documentEncoding.h"
 #include "pdfbase/security/digests.h"
 #include "pdfbase/security/rc4Cipher.h"
+#include "platform/passwordText.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_Base {
@@ -70,8 +71,10 @@ bool isSupported(const PasswordEntries& entries) {
 }  // namespace
 
 std::string passwordBytes(std::string_view text) {
-    const auto letters =
-        quillmark::decodeText(text, quillmark::narrowEncoding(), quillmark::Unmappable::refuse);
+    const auto whole = quillmark::wholePassword(text);
+    text = whole.value_or(text);
+    const auto letters = quillmark::decodeText(text, whole ? "UTF-8" : quillmark::narrowEncoding(),
+                                               quillmark::Unmappable::refuse);
     if (letters) {
         const icu::UnicodeString units(letters->data(), static_cast<std::int32_t>(letters->size()));
         std::string bytes;

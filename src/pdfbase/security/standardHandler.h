@@ -27,7 +27,8 @@ inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
 // Converts a password that somebody typed to PDFDocEncoding, which all readers use for passwords. Returns the
 // bytes of `text` unchanged when PDFDocEncoding lacks a letter, or when `text` is no text in the narrow
-// encoding. Returns at most 32 bytes.
+// encoding. When the narrow encoding itself lacks letters, the text is that of quillmark::wholePassword().
+// Returns at most 32 bytes.
 PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
 
 // Calculates the file key from a user password. Doesn't check whether the document has this password.

@@ -7,6 +7,7 @@
 
 #include "pdfbase/security/standardHandler.h"
 #include "platform/textEncoding.h"
+#include "portability/narrowText.h"
 #include "signmodule/records/textConversion.h"
 
 namespace PdfDigSigSub {
@@ -16,11 +17,11 @@ namespace {
 static_assert(WYN_PASSWORD_BYTES == PdfCommon::PassWordTD::limit);
 
 void setPassword(WynOutputInfo::PasswordField& field, const WynWString& text) {
-    std::string bytes = narrowOf(text);
+    std::string bytes = quillmark::passwordToNarrow(viewOf(text));
     std::size_t length = std::min<std::size_t>(bytes.size(), WYN_PASSWORD_BYTES);
     if (PDF_Base::passwordBytes(bytes) != bytes.substr(0, length)) {
-        bytes = narrowOf(std::u16string(viewOf(text).substr(0, WYN_PASSWORD_BYTES)).c_str());
-        length = std::min(bytes.size(), std::size(field) - 1);
+        bytes = quillmark::passwordToNarrow(viewOf(text).substr(0, WYN_PASSWORD_BYTES), std::size(field) - 1);
+        length = bytes.size();
     } else if (quillmark::narrowEncoding() == "UTF-8") {
         while (length < bytes.size() && length < std::size(field) - 1 && (bytes[length] & 0xC0) == 0x80) {
             ++length;
@@ -69,11 +70,11 @@ void WynOutputInfo::setOwnerPasswd(const WynWString& text) {
 }
 
 WynWString WynOutputInfo::getUserPasswd() const {
-    return wideOf(userPassword);
+    return quillmark::passwordToUtf16(userPassword).c_str();
 }
 
 WynWString WynOutputInfo::getOwnerPasswd() const {
-    return wideOf(ownerPassword);
+    return quillmark::passwordToUtf16(ownerPassword).c_str();
 }
 
 WynEncryptionCert* WynOutputInfo::getCerts(int index) const {

@@ -288,6 +288,22 @@ TEST(ChangeSettings, RefusesWithTheRightCode) {
     }
 }
 
+// The narrow encoding lacks the letters. Documents may be protected with the letters, or with the
+// substitutes.
+TEST(ChangeSettings, TakesLettersThatTheEncodingLacks) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "WINDOWS31J");
+    const std::u16string password = u"pässwörd";
+    QmFileInfo settings;
+    settings.setHaveOwnerPassword(true);
+    settings.setOwnerPasswordW(password);
+    std::istringstream source(protectPdf(sourcePdf(), "u", "p?ssw?rd"));
+    std::stringstream once, twice;
+    QmToolkit().changeInformation(source, password, once, settings);
+    EXPECT_EQ(protectionOf(once.str(), "p\xE4ssw\xF6rd"), "R3 P-4 owner");
+    QmToolkit().changeInformation(once, password, twice, settings);
+    EXPECT_EQ(protectionOf(twice.str(), "p\xE4ssw\xF6rd"), "R3 P-4 owner");
+}
+
 // A source whose disk fails after so many reads.
 class FailingSource : public std::stringbuf {
 public:

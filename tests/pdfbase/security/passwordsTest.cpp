@@ -179,6 +179,7 @@ TEST(Passwords, AreTextsOrBytes) {
         {"UTF-8", {"\0\xC3\xBC", 3}, {"\0\xC3\xBC", 3}},
         {"WINDOWS31J", "a\\~ \xB1\x8E\x52", "a\\~ \xB1\x8E\x52"},
         {"WINDOWS31J", "a\\~ \x81\x98", "a\\~ \xA7"},
+        {"WINDOWS31J", "a?\2\2\2aü", "a\xFC"},  // the encoding lacks the letter
     };
     const SmallPdf sample = SmallPdf::parse(samplePdf());
     for (const auto& c : cases) {

@@ -59,18 +59,23 @@ TEST(SignatureFields, AreOrderedByPageCornersName) {
 }
 
 TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
-    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
     const struct {
+        const char* encoding;
         std::u16string text, kept;
     } cases[] = {
-        {std::u16string(32, u'x'), std::u16string(32, u'x')},
-        {std::u16string(40, u'x'), std::u16string(32, u'x')},
-        {std::u16string(12, u'山'), std::u16string(11, u'山')},  // 33 bytes: no character is halved
-        {std::u16string(40, u'€'), std::u16string(32, u'€')},    // one byte each in a PDF
-        {u"", u""},
+        {"UTF-8", std::u16string(32, u'x'), std::u16string(32, u'x')},
+        {"UTF-8", std::u16string(40, u'x'), std::u16string(32, u'x')},
+        {"UTF-8", std::u16string(12, u'山'), std::u16string(11, u'山')},  // 33 bytes: no character is halved
+        {"UTF-8", std::u16string(40, u'€'), std::u16string(32, u'€')},    // one byte each in a PDF
+        {"UTF-8", u"", u""},
+        {"WINDOWS31J", std::u16string(40, u'山'), std::u16string(16, u'山')},
+        // The encoding lacks these characters.
+        {"WINDOWS31J", std::u16string(40, u'ä'), std::u16string(32, u'ä')},
+        {"WINDOWS31J", u"x" + std::u16string(40, u'한'), u"x" + std::u16string(30, u'한')},
     };
     WynOutputInfo info;
-    for (const auto& [text, kept] : cases) {
+    for (const auto& [name, text, kept] : cases) {
+        const EnvironmentVariable encoding("PLX_MBCS_ENCODING", name);
         info.setUserPasswd(text.c_str());
         EXPECT_TRUE(info.getUserPasswd() == kept.c_str());
     }

@@ -122,18 +122,22 @@ TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
 }
 
 TEST_F(SignDocuments, HavePasswordsThatOtherReadersUnderstand) {
-    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
     const TemporaryFolder folder;
     const std::string file = folder.file("protected.pdf");
     const struct {
+        const char* encoding;
         const char16_t* text;
         std::string password, letters;  // in UTF-8, and one byte each
-    } cases[] = {{u"Grüße", "Grüße", "Gr\xFC\xDF\x65"},
-                 {u"Für Jürgen Müllers Büro in Köln", "Für Jürgen Müllers Büro in Köln",
-                  "F\xFCr J\xFCrgen M\xFCllers B\xFCro in K\xF6ln"}};
+    } cases[] = {{"UTF-8", u"Grüße", "Grüße", "Gr\xFC\xDF\x65"},
+                 {"UTF-8", u"Für Jürgen Müllers Büro in Köln", "Für Jürgen Müllers Büro in Köln",
+                  "F\xFCr J\xFCrgen M\xFCllers B\xFCro in K\xF6ln"},
+                 // This encoding lacks the letters.
+                 {"WINDOWS31J", u"Grüße", "Grüße", "Gr\xFC\xDF\x65"},
+                 {"WINDOWS31J", u"한국어", "한국어", "한국어"}};
     writeFile(folder.file("plain.pdf"), plain);
-    for (const auto& [text, password, letters] : cases) {
-        SCOPED_TRACE(password);
+    for (const auto& [encodingName, text, password, letters] : cases) {
+        SCOPED_TRACE(encodingName + (" " + password));
+        const EnvironmentVariable encoding("PLX_MBCS_ENCODING", encodingName);
         SigningJob protect = job();
         protect.output.encryptionType = 1;
         protect.output.setUserPasswd(text);
@@ -146,7 +150,7 @@ TEST_F(SignDocuments, HavePasswordsThatOtherReadersUnderstand) {
         runTool({"qpdf", "--allow-weak-crypto", "--encrypt", password, "owner", "128", "--use-aes=y", "--",
                  folder.file("plain.pdf"), file});
         std::istringstream input(readFile(file));
-        EXPECT_EQ(module.getDocVersion(input, password.c_str(), nullptr), 0);
+        EXPECT_EQ(module.getDocVersion(input, protect.output.userPassword, nullptr), 0);
     }
 }
 
