@@ -26,20 +26,20 @@ public:
 
     // Lets the user choose a certificate of the personal store. The dialog is CertSelectDialog when
     // `dialogKind` is 1, otherwise certui::CCertSelectDialog. Returns the length of the certificate in DER,
-    // and copies the DER into the buffer unless the buffer is empty. Other results: 0 the user cancelled, -1
-    // there is no certificate, -11 the store can't be read, -20 the certificate can't be encoded, -21 the
-    // buffer is too small, -30 the user pressed OK on an empty list, -40 no window can be opened, -99 the
-    // certificate has no key. After -20 and -21, the new certificate is the chosen one. After all other
-    // failures, the certificate that was chosen earlier stays.
+    // and copies the DER into the buffer unless the buffer is empty. Other results: 0 the user cancelled, -11
+    // the store can't be read, -20 the certificate can't be encoded, -21 the buffer is too small, -30 the
+    // user pressed OK on an empty list, -40 no window can be opened, -99 the certificate has no key. After
+    // -20 and -21, the new certificate is the chosen one. After all other failures, the certificate that was
+    // chosen earlier stays.
     int selectCertificate(std::span<unsigned char> der, int dialogKind);
     // Returns 1, or -1 when the data is no certificate.
     int setCertificateData(std::span<const unsigned char> der);
 
     // Makes a PKCS#7 SignedData over the data, and puts the data into it unless `detached`. When
     // `certificate` isn't empty, it holds a certificate in DER, which replaces the chosen certificate. The
-    // digest is SHA-1 for 0, and SHA-256, SHA-384 and SHA-512 for 1 to 3. Returns -1 when signing fails, -2
-    // when there is no certificate, and -21 when the buffer is too small. When selectCertificate() fails with
-    // a negative result, returns this result.
+    // digest is SHA-1 for 0, and SHA-256, SHA-384 and SHA-512 for 1 to 3. Returns -1 when `certificate` holds
+    // no certificate or when signing fails, -2 when no certificate was chosen, and -21 when the buffer is too
+    // small. When selectCertificate() fails with a negative result, returns this result.
     int signData(bool detached, std::span<const unsigned char> data, std::span<unsigned char> output,
                  std::span<const unsigned char> certificate, int digestChoice);
 
@@ -54,8 +54,8 @@ public:
     // the reply has no such data, and when the data doesn't fit.
     int parseCertReply(std::string_view reply, std::span<unsigned char> target) const;
     // Copies the address of the next page from the server's reply, and a zero behind it. Returns the length
-    // of the address, or -1 when the server refused or when the address doesn't fit. When the reply has no
-    // address, the copied text is empty, but the result is 1.
+    // of the address. When the reply has no attribute for the address, copies an empty text and returns 1.
+    // Returns -1 when the server refused, and when the address doesn't fit.
     int parseSignReply(std::string_view reply, std::span<char> redirect) const;
     // Copies the text of the reply's result, and a zero behind it. The text is "OK", or tells why the server
     // refused. Returns -1 when the reply has no such text, and when the text doesn't fit.

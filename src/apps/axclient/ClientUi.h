@@ -9,7 +9,7 @@ namespace quillmark::client {
 struct OfferedCertificate {
     std::string issuedTo{};
     std::string issuedBy{};
-    std::string notAfter{};  // YYYYMMDDHHMMSSZ
+    std::string notAfter{};  // YYYYMMDDHHMMSSZ, or empty when the certificate has no valid date
     std::string line{};      // all of the above, for a plain list
     std::string details{};
 };

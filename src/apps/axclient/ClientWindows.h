@@ -40,7 +40,8 @@ private:
 // stranger, so nothing in it counts as markup.
 void showText(QWidget* owner, const std::string& text, const QString& title);
 
-// Adds places to the text where a long word, such as the name of a host, may go on in the next line.
+// Returns the text with invisible characters in its long words, such as the name of a host. A window can
+// break a line at these characters.
 QString wrappable(const std::string& text);
 
 }  // namespace quillmark::client

@@ -124,8 +124,8 @@ std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::stri
         showError(exchange.name + "の前処理", -1);
         return std::nullopt;
     }
-    // An address with a user's name in front of the host looks as if it led to another host: nothing is sent
-    // there.
+    // An address can hold a user's name in front of the host, and this name can look like the name of another
+    // host. Nothing is sent to such an address.
     const bool hasUserName = address.find('@') < end;
     std::string reply(longestReply, '\0');
     const int length = hasUserName ? -2001 : postXml(address, request, reply);

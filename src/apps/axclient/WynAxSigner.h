@@ -10,8 +10,9 @@
 
 namespace quillmark::client {
 
-// One signature for a web page: the user chooses a certificate, the server says what to sign and gets the
-// signature, and the browser goes on to the page that the server names. Every outcome is told to the user.
+// Makes one signature for a web page. The user chooses a certificate. The link or the server tells what to
+// sign, and the server gets the signature. The browser then shows the page that the server names. The user is
+// told whether this worked.
 class WynAxSigner {
 public:
     WynAxSigner(ClientUi& ui, SigningLink link);
@@ -30,7 +31,7 @@ private:
     int chooseCertificate(std::span<unsigned char> der);
     bool fetchTarget(std::span<const unsigned char> certificate);
     std::optional<std::string> sendSignature(
-        std::span<const unsigned char> signedData);  // returns the address of the next page
+        std::span<const unsigned char> signedData);  // returns the next page's address, which may be empty
     std::optional<std::string> post(const Exchange& exchange, std::string_view request);
     void openPage(const std::string& address);
 

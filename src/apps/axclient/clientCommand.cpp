@@ -67,7 +67,7 @@ std::optional<std::string> readFile(const std::string& path, std::size_t limit =
     std::string bytes;
     std::error_code error;
     const std::uintmax_t size = std::filesystem::file_size(path, error);
-    if (!error && size <= std::min<std::uintmax_t>(limit, INT_MAX)) {  // a longer file can't be signed
+    if (!error && size <= std::min<std::uintmax_t>(limit, INT_MAX)) {  // a longer file is refused later
         bytes.reserve(size);
         preferLargePages(bytes.data(), bytes.capacity());
     }
@@ -147,8 +147,8 @@ private:
             std::error_code error;
             return input != option && std::filesystem::equivalent(options_.get(input), path, error);
         };
-        // The output must not replace an input or a file of the key store: such a file may hold somebody's
-        // only key.
+        // The output must not replace an input. It must not replace a file of the key store either, because
+        // this file may hold somebody's only key.
         if (belongsToKeyStore(path) || isRead("target") || isRead("certfile") || isRead("repfile")) {
             return fail("出力ファイルの書き込みエラー。");
         }

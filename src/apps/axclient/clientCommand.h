@@ -8,7 +8,8 @@
 
 namespace quillmark::client {
 
-// The text that is printed when a certificate is needed and no window can be opened.
+// The text that is printed when the program can't get a certificate, for example because no window can be
+// opened.
 inline constexpr const char* noCertificateText = "証明書取得エラー。";
 
 // Runs one step of signing for a web page. The step reads and writes files, in place of messages from and to

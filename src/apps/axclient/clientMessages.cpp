@@ -1,5 +1,5 @@
-// The XML messages between a client and the server: requests are QmWynClientRequest, replies are
-// QmWynClientReply.
+// The XML messages between a client and the server. The root element of a request is QmWynClientRequest, and
+// the root element of a reply is QmWynClientReply.
 #include <algorithm>
 #include <optional>
 

@@ -45,8 +45,8 @@ std::string commandWord(const std::string& path) {
     return needsQuotes ? '"' + word + '"' : word;
 }
 
-// Tells the desktop that the entry has changed. When update-desktop-database isn't installed, desktops read
-// the entries themselves.
+// Tells the desktop that the entry has changed. Does nothing when update-desktop-database isn't installed,
+// because the desktop then doesn't need it.
 void updateDatabase(std::string folder) {
     std::string name = "update-desktop-database";
     char* const words[] = {name.data(), folder.data(), nullptr};

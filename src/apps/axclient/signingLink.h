@@ -24,8 +24,8 @@ struct SigningLink {
 // When the address is no link for a signature, all members of the result have their default values.
 SigningLink readSigningLink(std::string_view address);
 
-// Stores the bytes for the hexadecimal digits in `bytes`. Returns the number of bytes, or 0 when they don't
-// fit.
+// Converts the hexadecimal digits, and stores the result in `bytes`. Returns the number of stored bytes, or 0
+// when the result doesn't fit.
 int hexToBytes(std::string_view digits, std::span<unsigned char> bytes);
 
 }  // namespace quillmark::client

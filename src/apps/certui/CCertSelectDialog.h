@@ -8,7 +8,7 @@ class QTreeWidget;
 
 namespace quillmark::certui {
 
-// One certificate in the list, as the user knows it.
+// The texts that the list shows for one certificate.
 struct CertificateRow {
     QString issuedTo;
     QString issuedBy;
@@ -31,7 +31,7 @@ public:
 private:
     void accept() override;
     void showDetails();
-    // Remembers the selected row. When there is none, tells the user and returns false.
+    // Remembers the selected row. When no row is selected, tells the user and returns false.
     bool takeSelection();
 
     QTreeWidget* list_;

@@ -10,15 +10,15 @@ namespace quillmark::certui {
 // Returns the text that is in the user's language.
 QString text(std::u16string_view english, std::u16string_view japanese);
 
-// The text as one line of a window. The line has no line ends, and no characters that change the direction of
-// writing. When the text is longer than 400 characters, its middle is left out. Names in certificates may
-// hold anything, even a megabyte of text.
+// Returns the text without line ends, and without characters that change the direction of writing. When the
+// text is longer than 400 characters, its middle is left out. Names in certificates may hold anything, even a
+// megabyte of text.
 QString lineOf(const QString& foreign);
 
-// The text of lineOf() as escaped HTML, because QWidget::setToolTip() may read a plain text as HTML.
+// The text of lineOf() as escaped HTML, because Qt shows a tool tip as HTML when the text looks like HTML.
 QString toolTipOf(const QString& foreign);
 
-// The end of a validity such as "20301231235959Z" as "12/31/2030Z", for Japanese users as "2030/12/31Z".
+// Returns the date of a time such as "20301231235959Z": "12/31/2030Z", or "2030/12/31Z" for Japanese users.
 // Texts of fewer than 8 characters stay as they are.
 QString expirationDate(const QString& notAfter);
 

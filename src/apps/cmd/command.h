@@ -11,9 +11,9 @@
 
 namespace quillmark::cmd {
 
-// The data that a command works with. A command returns -1 after it has printed an error or the usage. Any
-// other negative result is a WynErrCode, and the module holds the message for it. For clientCommand(), a
-// result of 0 or above is the exit code.
+// The data that a command works with. When a command returns -1, it has already printed an error or the
+// usage. Any other negative result is a WynErrCode, and the module holds the message for it. For
+// clientCommand(), a result of 0 or above is the exit code.
 struct Task {
     const PdfDigSigSub::WynModule& module;
     const CommandLine& options;
@@ -25,15 +25,16 @@ struct Task {
 
 enum class SettingKind { sign, certificate, output, verify };
 
-// Runs before any document is opened.
+// Shows the user's settings, or chooses the default ones. No document is opened for this.
 int settingsCommand(PdfDigSigSub::WynModule& module, SettingKind kind, const CommandLine& options,
                     Reporter& reporter);
 int signCommand(const Task& task);
 int verifyCommand(const Task& task);
 int clientCommand(const Task& task);
 
-// Refuses to read a document from the keyboard, or to write one to the screen: the user has forgotten to name
-// a file. Returns -1 after it has printed an error, otherwise 0.
+// Refuses to read a document from the keyboard, because the user has then forgotten to name a file. When
+// `writesFile` is true, also refuses to write a document to the screen. Returns -1 after it has printed an
+// error, otherwise 0.
 int checkTerminals(const Task& task, bool writesFile);
 
 // Makes the module hold the message for `code`, an error that the program itself has found. Returns `code`.

@@ -12,8 +12,8 @@ namespace quillmark::cmd {
 std::string toLowerCase(std::string text);
 
 // The number at the start of the text. Blanks and a sign may stand in front of the number. Returns 0 when
-// there is no number. A number that `Number` can't hold becomes the largest or lowest one that it can hold.
-// `Number` is int, float or std::uint32_t.
+// there is no number, and for a negative number when `Number` is unsigned. A number that `Number` can't hold
+// becomes the largest or lowest one that it can hold. `Number` is int, float or std::uint32_t.
 template <typename Number = int>
 Number decimalNumber(std::string_view text);
 
@@ -22,8 +22,9 @@ enum class OptionRules {
     // "-" and a letter begin an option; "-1" and "-" are values. An option that is repeated has several
     // values.
     current,
-    // Every word with "-" in front begins an option. The last value of a repeated option counts. The empty
-    // name always has a value: the words before the first option.
+    // Every word with "-" in front begins an option. The last value of a repeated option counts. The words
+    // before the first option are the value of the empty name. This name always has a value, which may be an
+    // empty text.
     older,
 };
 

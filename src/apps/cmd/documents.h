@@ -12,8 +12,8 @@ namespace quillmark::cmd {
 
 struct ToolError;
 
-// Returns null when the file can be read or written, otherwise the error that says why it can't. The check
-// doesn't make or change any file.
+// Checks whether `path` can be the input or, when `forInput` is false, the output. Returns null when it can,
+// otherwise the error that tells why not. The check doesn't make or change any file.
 const ToolError* checkFileAccess(const std::string& path, bool forInput);
 
 // True when both paths lead to the same regular file.
@@ -48,8 +48,7 @@ private:
     std::optional<TemporaryStream> standardInput_;
 };
 
-// The document to make: a file, or standard output, which gets the document in one piece. Nothing arrives
-// there without a commit().
+// The document to make: a file, or standard output. Standard output gets nothing before commit().
 class OutputDocument {
 public:
     OutputDocument(const std::string& path, std::ostream& standardOutput);  // an empty path: standard output

@@ -4,8 +4,8 @@
 
 namespace quillmark::cmd {
 
-// Translates the most common sentences of the libraries within the text into the user's language. The
-// libraries give reasons and warnings in English.
+// The libraries give reasons and warnings in English. Returns the text with the most common of these
+// sentences translated into the user's language.
 std::string inUserLanguage(std::string text);
 
 }  // namespace quillmark::cmd

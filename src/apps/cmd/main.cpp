@@ -19,7 +19,8 @@ int main(int count, char** words) {
         }
     }
     std::ios_base::sync_with_stdio(false);
-    std::signal(SIGXFSZ, SIG_IGN);  // writing too large a file then fails, and doesn't end the program
+    // When a file becomes too large, writing to it then fails. Otherwise the signal would end the program.
+    std::signal(SIGXFSZ, SIG_IGN);
     // Keeps the memory of streams' buffers, which are made and freed often, instead of giving it back to the
     // system each time.
     mallopt(M_MMAP_THRESHOLD, 16 << 20);

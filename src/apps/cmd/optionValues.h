@@ -10,7 +10,8 @@
 #include "apps/cmd/reporter.h"
 #include "signmodule/records/choices.h"
 
-// Functions that read the values of options. A word that an option doesn't know only causes a warning.
+// Functions that read the values of options. Here, a word that an option doesn't know only causes a warning.
+// For options with Option::isStrict, checkRequests() has already refused such words.
 namespace quillmark::cmd {
 
 // Splits the text at any of the separators; blanks and line ends around the words are removed. When the text
@@ -25,12 +26,12 @@ struct LeadingWord {
 };
 LeadingWord splitLeadingWord(std::string_view text);
 
-// The text as a number. The result is empty when the text has anything besides the number, such as "300,5" or
-// "10pt". `Number` is int or float.
+// The text as a number. Blanks and a sign may stand in front of the number. The result is empty when the text
+// has anything else, such as "300,5" or "10pt". `Number` is int or float.
 template <typename Number = int>
 std::optional<Number> wholeNumber(std::string_view text);
-// The text as a whole number, which may have the prefixes of C: 10, 0x1f, 017, -1. It is cut to 32 bits. The
-// result is empty when the text has anything besides the number.
+// The text as a whole number, which may have the prefixes of C: 10, 0x1f, 017, -1. Only the lowest 32 bits of
+// the number count. The result is empty when the text has no number, or anything behind it.
 std::optional<int> numberWithBase(const std::string& text);
 
 // Sets `target` to the number of the word that is the option's value. When the option isn't given, or when

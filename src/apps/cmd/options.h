@@ -15,22 +15,23 @@ namespace quillmark::cmd {
 using PdfDigSigSub::Choice;
 using PdfDigSigSub::Text;
 
-// The setting that the option changes. A number is set to the number of the chosen word, and a text is set to
-// the option's value. Empty for an option that does something else.
+// The member of a setting that the option changes. A member that is a number gets the number of the chosen
+// word. A member that is a text gets the option's value. Empty for an option that does something else.
 using Target =
     std::variant<std::monostate, int PdfDigSigSub::WynSignInfo::*, int PdfDigSigSub::WynOutputInfo::*,
                  PdfDigSigSub::WynWString PdfDigSigSub::WynSignInfo::*>;
 
 struct Option {
     std::string_view name;
-    std::string_view syntax = {};  // behind the name, in the help
+    std::string_view syntax = {};  // what the help shows behind the name
     Text help[4] = {};  // lines of the help; for an option with choices, only those before the choices
     Target target = {};
 
     std::span<const Choice> choices = {};
     bool takesSeveral = false;  // several choices may be given; the help has a line for each choice
     // Whether a value that isn't among the choices is an error and not only a warning. This is true for
-    // options that ask for protection, a time stamp or a check, because these must not be left out.
+    // options that choose the kind of signature, protection, a time stamp or a check. Otherwise a misspelled
+    // word could leave a document unprotected, for example.
     bool isStrict = false;
     // Whether the option may be given several times; all its values then count. Rows with the same name must
     // have the same value here.
@@ -61,11 +62,11 @@ extern const Screen program, namedSettings, verifySettings, sign, basics, appear
     verify, client;
 }
 
-// The operations of -sign that write a document anew, and can protect it.
+// The operations of -sign that can protect the document.
 inline constexpr std::string_view writingOperations = " security field add addnew make makenew ";
 
-// The rows of all screens, in the order in which mistakes in the options are reported. An option has one row
-// for each screen that shows it.
+// The rows of all options, in the order in which mistakes in the options are reported. An option that several
+// screens show can have several rows.
 std::vector<Option> allOptions();
 
 }  // namespace quillmark::cmd

@@ -9,8 +9,8 @@
 
 namespace quillmark::cmd {
 
-// The program's own errors. A function that finds such an error prints it and returns -1, and its callers
-// return -1, too. Don't change the texts, not even misspellings: scripts compare them.
+// The program's own errors. When a command has printed such an error, its result is -1. Don't change the
+// texts, not even misspellings: scripts compare them.
 struct ToolError {
     int code;
     PdfDigSigSub::Text text;
@@ -40,8 +40,8 @@ inline constexpr ToolError noInputName = {-877, {"Name the document with -in", "
 inline constexpr ToolError noOutputName = {-876, {"Name the document with -in, and the result with -out", "文書を -in で、出力先を -out で指定してください"}};
 // clang-format on
 
-// Everything that one run prints: reports and usages to the output, errors and warnings to the error stream.
-// It remembers what the exit code depends on.
+// All texts of one run go through this class: reports and usages to the output, errors and warnings to the
+// error stream. The class remembers what the exit code depends on.
 class Reporter {
 public:
     Reporter(std::ostream& output, std::ostream& error) : output_(output), error_(error) {}

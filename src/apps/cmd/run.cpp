@@ -1,5 +1,6 @@
-// The steps of a run: parse the options, warn of unknown ones, load the settings, open the documents, run one
-// command, and only then hand out its output.
+// The steps of a run: parse the options, warn of unknown ones, load the settings, and run one command.
+// The document that -sign, -verify or -client writes appears at its place only after the command has
+// succeeded.
 #include "apps/cmd/run.h"
 
 #include <algorithm>
@@ -39,7 +40,7 @@ constexpr Text lostOutput = {
 
 enum class Command { none, sinfo, cinfo, oinfo, vinfo, sign, verify, client };
 
-// The command to run. When several are given, it is the first of this list.
+// Returns the command to run. When the user gives several commands, the order of `names` decides.
 Command commandOf(const CommandLine& options) {
     constexpr std::array names = {"sinfo", "cinfo", "oinfo", "vinfo", "sign", "verify", "client"};
     for (std::size_t index = 0; index < names.size(); ++index) {
@@ -62,8 +63,9 @@ bool takesHelpFrom(std::span<const std::string>& arguments) {
     return asksForHelp;
 }
 
-// Called when a command has only shown its usage. Returns true when this was a mistake: the user gave options
-// for signing or verifying, but no operation. A command without options just asks for its usage.
+// Call this when a command has shown its usage and done nothing else. Returns true when the user wanted
+// something else: there are options for signing or verifying, but no operation. A command without options, or
+// with -help, asks for its usage.
 bool lacksOperation(Command command, const CommandLine& options) {
     return (command == Command::sign || command == Command::verify) && options.size() > 1 &&
            !options.has("help");
@@ -100,7 +102,8 @@ struct Streams {
 bool isRead(const std::string& outputPath, const WynModule& module, const CommandLine& options) {
     const std::string input = options.get("in");
     std::vector<std::string> files = WynModuleImpl::getWynModuleImplPtr(module)->getUsedFiles();
-    // The paths are compared, not the files, because the settings file may not exist yet.
+    // Here the paths are compared, because the settings file may not exist yet. The files themselves are
+    // compared below.
     if (std::ranges::find(files, FileReplacement::placeOf(outputPath), FileReplacement::placeOf) !=
         files.end()) {
         return true;

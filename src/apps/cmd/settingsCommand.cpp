@@ -1,4 +1,4 @@
-// Shows the user's named settings and chooses the default ones. Only -select writes to the settings file.
+// Shows the user's settings. Only -select writes to the settings file: it makes a named setting the default.
 #include <algorithm>
 #include <array>
 #include <charconv>
@@ -167,7 +167,8 @@ void printVerifySetting(unsigned int signFlag, unsigned int vrfyFlag, Lines line
     lines.add("vrfy-flag", checksOf(vrfyFlag, certificateChecks));
 }
 
-// The module's functions for one kind of named settings.
+// One kind of named settings: the command that shows them, and the functions that list, choose, read and
+// print them.
 template <typename Info>
 struct Operations {
     const char* command;

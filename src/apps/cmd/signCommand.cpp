@@ -48,7 +48,8 @@ int refuseFields(const Task& task, std::size_t count) {
     return -1;
 }
 
-// Tells what to do when the document lacks the field to sign.
+// When `result` says that the document lacks the field to sign, prints what the user can do, and returns -1.
+// Otherwise returns `result`.
 int explainField(const Task& task, int result) {
     constexpr Text missing = {
         "The document has no such field. -addnew makes the one that -sf describes.",
@@ -102,8 +103,8 @@ int signNewField(const Task& task, const SignSettings& settings) {
                                     &settings.sign, &settings.certificate, settings.flags));
 }
 
-// The option's value is "[type] [field]". A single word that is no type is the name of the field. When the
-// first of two words is no type, the user is warned.
+// Runs -make and -makenew. The option's value is "[type] [field]". A single word that is no type is the name
+// of the field. When the first of two words is no type, the user is warned.
 int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField) {
     const char* option = isNewField ? "makenew" : "make";
     std::vector<std::string> words = splitWords(task.options.get(option));
@@ -130,7 +131,7 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
         return task.reporter.printToolError(noFieldToSign);
     }
     if (isNewField) {
-        // The module makes the field that the setting describes.
+        // The module makes the field that `settings` describes, so the field of -sf is stored there.
         if (task.options.has("sf")) {
             const std::vector<WynSigField> fields = buildSigFields(settings.sign, task.options);
             if (fields.size() != 1 || !(fields.front().name == field)) {
@@ -189,7 +190,8 @@ int makeSignature(const Task& task, SignSettings& settings, std::string_view ope
         return -1;
     }
     if (signsHere && options.has("x509-file") && !options.has("p12-file") && !options.has("finger-print")) {
-        return reporter.printToolError(optionNotTaken, "x509-file");  // the named certificate has no key
+        // The file of -x509-file has no key, so nobody can sign with it.
+        return reporter.printToolError(optionNotTaken, "x509-file");
     }
     if (applyCertOptions(settings.certificate, options, reporter) != 0) {
         return -1;

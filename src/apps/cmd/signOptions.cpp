@@ -215,7 +215,7 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
                   Reporter& reporter) {
     const WynOutputInfo& output = settings.output;
     // An unknown number in the settings is an error. Otherwise the document would be left unprotected, or
-    // signed with SHA-1.
+    // would be signed where the user wants to certify it.
     const struct {
         const char* option;
         int chosen;
@@ -239,8 +239,8 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
         *output.ownerPassword == '\0') {
         return reporter.printToolError(noPassword);
     }
-    // A missing type of time stamp is reported here, but for the operation -add-ts the module itself does
-    // that.
+    // -ts-url asks for a time stamp, and so does -add-ts beside another operation. For the operation -add-ts
+    // without -ts-url, the module reports a missing type.
     const bool wantsStamp = options.has("ts-url") || (options.has("add-ts") && operation != "add-ts");
     return wantsStamp && settings.sign.timestampType == 0 ? reporter.printToolError(noTimeStampType) : 0;
 }

@@ -23,10 +23,11 @@ struct SignSettings {
 int loadSignSettings(const PdfDigSigSub::WynModule& module, const CommandLine& options,
                      SignSettings& settings, Reporter& reporter);
 
-// checkRequests() and checkSettings() make sure that nothing that the user asks for is left out without a
-// message, above all protection and time stamps. They return -1 after they have printed an error, otherwise
-// 0. checkRequests() looks at the command line alone; `operation` is the sub-command that will run.
-// checkSettings() looks at the settings after all options have been applied.
+// checkRequests() and checkSettings() look for wishes of the user that the operation would leave out, such as
+// protection or a time stamp. They return -1 after they have printed an error, otherwise 0. checkRequests()
+// looks at the command line alone. checkSettings() looks at the settings after all options have been applied.
+// `operation` is the sub-command of -sign that will run. For other commands it is "client", "certnames" or
+// "verify".
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter);
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
@@ -37,8 +38,8 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
 int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter);
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);
-// The fields that -sf describes, or else the field of the setting. Empty when there is none, or when an -sf
-// has the wrong number of words or a word in place of a number.
+// Returns the fields that -sf describes. Without -sf, returns the field that `info` describes, if it has a
+// name. Returns no fields when an -sf has the wrong number of words, or a word in place of a number.
 std::vector<PdfDigSigSub::WynSigField> buildSigFields(const PdfDigSigSub::WynSignInfo& info,
                                                       const CommandLine& options);
 // The next three functions return -1 after they have printed an error, otherwise 0. takeCertificate() reads

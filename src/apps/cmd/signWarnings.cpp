@@ -26,7 +26,7 @@ void warnOf(std::span<const Loss> losses, Reporter& reporter) {
     }
 }
 
-// Whether all readers turn the password into the same bytes. Some readers encode it in Latin-1; others use
+// Whether all viewers turn the password into the same bytes. Some viewers encode it in Latin-1. Others use
 // PDFDocEncoding, or UTF-8 when PDFDocEncoding lacks a letter.
 bool isReadAlike(const char* password) {
     const auto latin = encodeText(toWide(password), "ISO-8859-1", Unmappable::refuse);

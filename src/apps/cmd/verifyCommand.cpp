@@ -185,8 +185,8 @@ int Verification::listFieldsInto(DocumentReport& report) {
                                    : static_cast<int>(report.fields.size());
 }
 
-// Prints whether the document was changed after the field was signed or certified. A certified field has a
-// permission. When the signature is invalid or can't be read, prints that instead.
+// Prints whether the document was changed after the field was signed or certified. When the signature is
+// invalid or can't be read, prints that instead.
 void Verification::printChange(const SignatureFieldReport& field) {
     const bool isUnchanged = field.state == SignatureFieldReport::SIGNED;
     print("  " + (field.state == SignatureFieldReport::UNREADABLE ? "[ERROR]"

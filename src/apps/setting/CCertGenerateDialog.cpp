@@ -45,7 +45,7 @@ constexpr NameField nameFields[] = {
     {"country", CERT_NAME_COUNTRY, u"&Country Name:", u"国名(&C):", u"(2 letter code)  JP/US/CA, eg",
      u"2文字のコード(例: JP)"},
 };
-// The certificate holds the attributes in this order, from the largest to the smallest.
+// The certificate holds the attributes in this order.
 constexpr CERT_NAME_TYPE orderInName[] = {CERT_NAME_COUNTRY,
                                           CERT_NAME_STATE,
                                           CERT_NAME_LOCALITY,

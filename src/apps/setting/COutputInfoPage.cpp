@@ -21,8 +21,8 @@ using PdfDigSigSub::WynWString;
 
 namespace {
 
-// The certificate in a file; empty when there is none. Only files are read: anything else, such as a pipe,
-// could keep the window waiting.
+// Returns the certificate in the file, or an empty object when there is none. Only regular files are read: a
+// pipe, for example, could keep the window waiting.
 QmCertInfo readCertificate(const QString& path) {
     QmCertInfo certificate;
     const auto name = pathFromUtf16(path.toStdU16String());

@@ -8,7 +8,7 @@ class QComboBox;
 
 namespace quillmark::setting {
 
-// The rights of those who read a document.
+// What the people who open a document may do with it.
 struct Permissions {
     // False when the recipient may do everything, whatever `bits` says. No value when the permissions belong
     // to a password.

@@ -30,7 +30,7 @@ constexpr Corner corners[] = {
 };
 
 // Shows the number with as few digits as possible, but so that reading the text gives exactly the same
-// number. The text has a decimal point in every language.
+// number. Fractions have a decimal point in every language.
 template <typename Number>
 void showNumber(QLineEdit& field, Number number) {
     std::array<char, 64> digits;

@@ -20,8 +20,8 @@ using PdfDigSigSub::WynModuleImpl;
 
 namespace {
 
-// The purpose of a signature. The setting stores purpose and digest as one number, and the permission of a
-// certification as another.
+// The purpose of a signature. The setting stores the purpose and the digest together as one number. Another
+// number says which changes a certification permits.
 enum Purpose { FIELD_ONLY = 0, APPROVAL = 1, CERTIFICATION = 2 };
 constexpr int defaultPermission = 2;
 

@@ -18,8 +18,8 @@ constexpr int margin = 2;
 constexpr int pictureSide = side - 2 * margin;
 constexpr int decodedMegabytes = 128;  // a hostile picture may claim any size
 
-// Reads the picture in the file, and scales it to fit into the square. Returns a null picture when the file
-// can't be read as a picture.
+// Reads the picture in the file, and scales it to fit into a square. `square` is the width of this square.
+// Returns a null picture when the file has no readable picture in the format BMP, GIF, JPEG or PNG.
 QImage readPicture(const QString& path, int square) {
     QImageReader::setAllocationLimit(decodedMegabytes);
     QImageReader reader(path);
@@ -63,7 +63,7 @@ void ImprintView::showNothing() {
 
 void ImprintView::showFile(const QString& path) {
     const QFileInfo file(path);
-    // Only files are read: anything else, such as a pipe, could keep the window waiting.
+    // Only regular files are read: a pipe, for example, could keep the window waiting.
     if (!file.isFile() || !file.isReadable()) {
         showWords(text(u"No\nImage", u"画像が\nありません"), QColor(0xc0c0c0), QColor(0x303030));
     } else if (isPdfFile(path)) {

@@ -5,15 +5,14 @@
 
 namespace quillmark::setting {
 
-// A small preview of the picture in a visible signature. When there is no picture to show, the view shows
-// words.
+// A small preview of the picture in a visible signature.
 class ImprintView : public QWidget {
 public:
     explicit ImprintView(QWidget* parent = nullptr);
 
-    void showNothing();  // nothing is chosen
+    void showNothing();  // says that no picture is chosen
     // Shows the picture in the file. For a PDF file, and for a file that can't be opened, shows words
-    // instead.
+    // instead. The view stays white when the file has no usable picture.
     void showFile(const QString& path);
 
 private:

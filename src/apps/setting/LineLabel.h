@@ -4,8 +4,8 @@
 
 namespace quillmark::setting {
 
-// A label with one line of text. A line that is too long is shortened in the middle; the tool tip shows the
-// whole text.
+// A label with one line of text. A line that is too long for the label is shortened in the middle. The tool
+// tip shows up to 400 characters of the line.
 class LineLabel : public QLabel {
 public:
     LineLabel();

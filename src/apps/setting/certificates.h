@@ -14,7 +14,7 @@ namespace quillmark::setting {
 // Converts a narrow text of the certificate classes.
 QString fromNarrow(const std::string& text);
 
-// The common name, or else the unit or the organisation.
+// The common name, or else the organisational unit, or else the organisation.
 QString displayName(const QMPlexaCP::QmCertNames& names);
 // "Owner: ... / Issuer: ..."
 QString certificateLine(const QMPlexaCP::QmCertInfo& certificate);

@@ -101,7 +101,8 @@ void showText(QLineEdit& field, const WynWString& text) {
 }
 
 void takeText(const QLineEdit& field, WynWString& text) {
-    // A field can't show a long text or several lines: the stored text stays unless the user changed it.
+    // A field can't hold a very long text or show several lines. So the stored text stays unless the user
+    // changed it.
     if (field.isModified()) {
         text = toWide(field.text());
     }

@@ -6,7 +6,7 @@ class QWidget;
 
 namespace quillmark::setting {
 
-// Sentences that several windows use.
+// Texts that the windows of WynSetting show.
 enum Sentence {
     SETTINGS_TITLE = 102,
     ASK_CLEAR_CACHE = 103,

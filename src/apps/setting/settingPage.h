@@ -78,8 +78,8 @@ inline constexpr KindOfSetting<PdfDigSigSub::WynOutputInfo> kindOf<PdfDigSigSub:
 template <typename Info>
 class NamedPage : public SettingPage {
 protected:
-    // `english` and `japanese` are the label of the list of names. The setting at `position` in that list is
-    // shown first; -1 stands for the selected setting.
+    // `english` and `japanese` are the label of the list of names. The page first shows the setting at
+    // `position` in that list, or the setting that is selected in the file when `position` is -1.
     NamedPage(PdfDigSigSub::WynModuleImpl& module, int position, std::u16string_view english,
               std::u16string_view japanese)
         : module_(module), position_(position) {
@@ -104,7 +104,7 @@ protected:
         connect(remove_, &QPushButton::clicked, this, [this] { deleteSetting(); });
     }
 
-    // --- what the class for a kind of settings adds
+    // --- what each derived class implements
     virtual void showInfo() = 0;  // shows info_ in the controls
     virtual void takeInfo() = 0;  // takes info_ from the controls
     virtual void updateControls() = 0;

@@ -8,8 +8,8 @@
 namespace PdfDigSig {
 
 // Lets the module use a stream of the application: an input, which is read from its beginning to its end, or
-// an output. An output stream may keep bytes in its buffer, and may fail without an exception: finish() tells
-// whether all bytes were written. Exceptions of the stream are caught here.
+// an output. Exceptions of the stream are caught here. Call finish() after the last write. It writes the
+// bytes that the output stream still has in its buffer, and returns false when any byte couldn't be written.
 class LxCPPStreamIO final : public PdfDigSigSub::LxNNStreamIO {
 public:
     explicit LxCPPStreamIO(std::istream& input) : input_(&input) {}

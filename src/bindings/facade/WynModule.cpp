@@ -37,7 +37,7 @@ constexpr Result withoutModule = Result(1);  // WYN_VERIFY_ERROR or WYN_CERT_ERR
 template <>
 constexpr WynErrCode withoutModule<WynErrCode> = notInitialized;
 
-// inspect() runs an operation that only reads. write() runs an operation that also writes a document.
+// inspect() runs an operation that only reads. write() runs an operation that also has an output.
 template <typename Result, typename... Parameters, typename... Arguments>
 Result inspect(const WynModuleLxNN* module,
                Result (WynModuleLxNN::*operation)(LxNNStreamIO*, Parameters...) const, std::istream& input,

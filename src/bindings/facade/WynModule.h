@@ -14,10 +14,10 @@ namespace PdfDigSig {
 // PdfDigSigSub::WynModule for programs with another compiler or standard library: signs, time-stamps,
 // inspects and verifies PDF documents. `signmodule/api/WynModule.h` tells what each operation does.
 //
-// Inputs are read from the beginning to the end, whatever their position, and must be seekable and smaller
-// than 2 GB. Streams that fail or throw make the operation fail; nothing is thrown. When there was no memory
-// for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED. Threads must not share a
-// module.
+// An input is read from its beginning to its end, even when the stream has another position. It must be
+// seekable and smaller than 2 GB. When a stream fails or throws, the operation fails, but throws nothing.
+// When there was no memory for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED.
+// Threads must not share a module.
 class WYNMODULE10H_EXPORT WynModule {
 public:
     WynModule();
@@ -26,7 +26,8 @@ public:
     ~WynModule();
 
     WynWString getVersion() const;
-    // Why the last operation failed, in the user's language; empty after a success.
+    // Why the last operation failed, in the user's language. After a verification it is the verdict, such as
+    // "Valid." After any other success it is empty.
     WynWString getErrorMessage() const;
     // getErrorReason() returns the exact reason why the last operation failed. getWarning() returns what the
     // user should know about the written document, such as that the input was cut off. Both texts are in

@@ -30,8 +30,9 @@ void throwModuleException(JNIEnv* env, jint code, const char* message = nullptr)
 // Thrown in C++ to end a native method when a Java exception is pending.
 struct PendingException {};
 
-// Every native method runs its work in here, and returns the result. No C++ exception gets into the virtual
-// machine: it becomes a WynModuleException, and the result is 0, null or nothing.
+// Every native method passes its work to this function, and returns the result. When the work throws a C++
+// exception, Java gets a WynModuleException, or the Java exception that is already pending. The result is
+// then 0, null or nothing.
 template <typename Work>
 std::invoke_result_t<Work> guarded(JNIEnv* env, Work&& work) {
     try {

@@ -22,8 +22,8 @@ jfieldID handleFieldId(JNIEnv* env, jobject object) {
 
 using Owner = std::unique_ptr<std::shared_ptr<void>>;
 
-// Held while a thread reads the field m_obj and copies the shared pointer. Otherwise another thread could
-// delete the native object in between.
+// Held while a thread uses the field m_obj. Otherwise one thread could delete the shared pointer while
+// another thread copies it.
 std::mutex fieldMutex;
 
 }  // namespace

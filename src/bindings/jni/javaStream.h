@@ -21,7 +21,7 @@ public:
     bool isWritable() override { return output_ != nullptr; }
     int read(char* buffer, int size) override;
     int write(const char* data, int size) override;
-    // Flushes the Java output stream. Returns false when this or an earlier write failed.
+    // Flushes the Java output stream. Returns false when flushing or an earlier write failed.
     [[nodiscard]] bool finish();
 
 private:

@@ -9,7 +9,7 @@ using namespace quillmark::jni;
 
 namespace {
 
-// The arguments that all operations on a document get, besides their own.
+// The arguments that most operations on a document have in common.
 struct Document {
     const WynModuleLxNN& module;
     LxNNStreamIO* streams;  // input and output in one

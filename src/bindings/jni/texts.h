@@ -7,7 +7,7 @@
 
 #include "signmodule/records/wideString.h"
 
-// Converts texts between Java and the module. A text of the module ends at its first zero.
+// Converts texts between Java and the module. A text of the module ends at its first U+0000.
 namespace quillmark::jni {
 
 // The text for the module, which is empty when `text` is null.

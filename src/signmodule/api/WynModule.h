@@ -26,11 +26,12 @@ class WynModuleImpl;
 //         report(module.getErrorMessage());
 //     }
 //
-// Documents are streams that support seeking. After a failure, discard what the output has received.
-// `password` (a narrow text) and `key` open a protected input; both may be null. `key` names a certificate of
-// the user's store by its fingerprint. QMPlexaCP::QmWindowsStore::importP12File() puts a certificate there.
-// Versions are the numbers of the signatures; the oldest has version 1. Field numbers also begin with 1, in
-// the order of the form. No operation throws. Don't use one module in several threads at the same time.
+// Inputs are streams that support seeking. After a failure, discard what the output has received. `password`
+// and `key` open a protected input; both may be null. `password` is in the encoding that
+// quillmark::narrowEncoding() names. `key` names a certificate of the user's store by its fingerprint.
+// QMPlexaCP::QmWindowsStore::importP12File() puts a certificate there. Versions are the numbers of the
+// signatures; the oldest has version 1. Field numbers also begin with 1, in the order of the form. No
+// operation throws. Don't use one module in several threads at the same time.
 class SIGNMODULE_EXPORT WynModule {
 public:
     WynModule();
@@ -39,8 +40,9 @@ public:
     ~WynModule();
 
     WynWString getVersion() const;
-    // Why the last operation failed, in the user's language; empty after a success.
-    // WynModuleImpl::getErrorReason() tells more, such as which file can't be read.
+    // Why the last operation failed, in the user's language; empty after a success. When the operation
+    // returned a verdict, this is the verdict in words, such as "Valid." WynModuleImpl::getErrorReason()
+    // tells more, such as which file can't be read.
     WynWString getErrorMessage() const;
 
     // --- settings. When the file is missing or damaged, there is one default setting of each kind. Use
@@ -65,20 +67,22 @@ public:
 
     // Makes the fields, signs the field `fieldName`, and applies the output setting. When `fieldCount` is 0
     // and `signInfo.sigField` has a name, this field is made. When only one field is made, it is signed even
-    // without `fieldName`. Without `signInfo`, or with signType 0, nothing is signed.
+    // without `fieldName`. Nothing is signed when `signInfo` is null or has signType 0. The call fails
+    // when `signInfo` and `certInfo` ask for a signature, but no field is named for it.
     WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,
                          const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;
     // A signature that is made elsewhere takes three steps: makeDigSig() writes the document with room for
     // it, getTarget() gives what is to be signed, makeEmbed() puts the finished signature in.
     //
-    // The signing time is YYYYMMDDHHMMSSZ, or the present time when it is null or empty. When `createField`
-    // is false, the field `fieldName` is used if it exists and isn't signed. Otherwise the field that
-    // `signInfo` describes is made.
+    // makeDigSig() first makes the field `signInfo.sigField`, if that has a name. The signature's place is
+    // then the field `fieldName` or, without `fieldName`, the new field. When `createField` is false, and the
+    // field `fieldName` exists and isn't signed, no field is made. The signing time is YYYYMMDDHHMMSSZ, or
+    // the present time when it is null or empty.
     //
     // getTarget() gives the digest for data types 1 and 3, otherwise the bytes to be signed. A version below
     // 0 is the newest signature. Signatures of data type 1 need SHA-1: with SHA-512 this module calls them
-    // valid, but other readers report a digest that doesn't match.
+    // valid, but viewers report a digest that doesn't match.
     WynErrCode makeDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                           bool createField, const WynWString& fieldName, const WynSignInfo& signInfo,
                           const WynCertInfo& certInfo, WynSignDataType dataType,
@@ -119,8 +123,8 @@ public:
     // or the signature is invalid. `profile`, unless null, gets a report with one item per line.
     WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                 const char* password, const WynCertInfo* key) const;
-    // The first function returns the number of signatures. The second one returns the version of the
-    // signature in a field, or 0 when the field isn't signed.
+    // The first function returns the number of signatures that can be read. The second one returns the
+    // version of the signature in a field, or 0 when the field has no such signature.
     WynErrCode getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) const;
     WynErrCode getDocVersion(std::istream& input, int fieldNumber, const char* password,
                              const WynCertInfo* key) const;
@@ -137,14 +141,14 @@ public:
                                   const WynCertInfo* key) const;
     WynErrCode timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                      const char* password, const WynCertInfo* key) const;
-    // Gives the names in a certificate file instead of a document.
+    // Reads the names from a certificate file, not from a document.
     WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names,
                                  WynCertAltNames& altNames) const;
 
     // --- verify. Flags are WynVerifyFlags. A version below 1 means the oldest signature.
 
-    // Both functions report on all signatures, and open the document only once. listSignatures() doesn't
-    // verify the signatures.
+    // Both functions report on all signature fields, and open the document only once. listSignatures() finds
+    // out whether a signature fits the document, but it checks no certificates.
     DocumentReport examine(std::istream& input, unsigned int flags, const char* password,
                            const WynCertInfo* key) const;
     DocumentReport listSignatures(std::istream& input, const char* password, const WynCertInfo* key) const;
@@ -153,7 +157,8 @@ public:
                                     const WynCertInfo* key) const;
     WynVerifyResult timestampVerify(std::istream& input, int version, const char* password,
                                     const WynCertInfo* key) const;
-    // Verifies every signature and time stamp, and their certificates.
+    // Verifies the signatures, their time stamps and the certificates of both. Returns the first bad verdict,
+    // if there is one.
     WynVerifyResult allVerify(std::istream& input, unsigned int flags, const char* password,
                               const WynCertInfo* key) const;
     WynCertResult signatureCertVerify(std::istream& input, int version, unsigned int flags,

@@ -32,7 +32,9 @@ WynModuleImpl::WynModuleImpl(const WynModuleImpl& other) : WynModuleImpl() {
 WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
     if (this != &other) {
         auto copy = std::make_unique<ModuleSettings>(*other.settings_);
-        // A new copy of settings from the user's own file saves to this file, so it needs the file's servers.
+        // save() writes the directory servers into the file of this object. That file stays the same, so its
+        // servers stay, too. Only an object without loaded or saved settings takes the servers of `other`,
+        // and only when they come from the user's own file: it will save to that file.
         if (knownFile_ || !other.settingPath_.empty()) {
             copy->dirServers = std::move(settings_->dirServers);
         }

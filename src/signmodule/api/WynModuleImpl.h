@@ -30,9 +30,9 @@ inline constexpr int WYN_REVISION = 100;
 class SIGNMODULE_EXPORT WynModuleImpl {
 public:
     WynModuleImpl();
-    // A copy verifies without directory servers, and saves to the user's own file. An assigned object keeps
-    // its directory servers and the path of its settings file, and also the certificate from expectSigner()
-    // when `other` has none.
+    // A copy verifies without directory servers, and saves to the user's own file. An assignment changes
+    // neither the directory servers with which the object verifies nor the file to which it saves. The
+    // certificate from expectSigner() also stays when `other` has none.
     WynModuleImpl(const WynModuleImpl& other);
     WynModuleImpl& operator=(const WynModuleImpl& other);
     ~WynModuleImpl();
@@ -46,12 +46,12 @@ public:
     // --- the last message
 
     std::u16string getErrorMessage() const { return errorMessage_; }
-    // Why exactly the last operation failed, as an English sentence; mostly empty.
+    // Why exactly the last operation failed, as an English sentence; often empty.
     std::string getErrorReason() const { return errorReason_; }
-    // What the user should know about the document that the last operation signed, such as characters that a
-    // page can't show. English sentences; mostly empty.
+    // What the user should know about the document that the last operation wrote, such as characters that a
+    // page can't show. These are English sentences. Usually there are none.
     std::string getWarning() const { return warning_; }
-    // What was ignored in the settings file, as an English sentence; mostly empty.
+    // What was ignored in the settings file, as an English sentence; usually empty.
     std::string getSettingsWarning() const { return settingsWarning_; }
     // After this call makeEmbed() accepts only signatures that were made with the certificate in
     // `signer.x509Data`. When x509Data is empty, makeEmbed() accepts every signer.
@@ -111,7 +111,7 @@ public:
 
     unsigned int getDefaultCertFlag(bool verify) const;
     void setDefaultCertFlag(unsigned int sign, unsigned int verify);
-    void clrCrlCache();  // deletes the revocation lists on disk
+    void clrCrlCache();  // deletes the revocation lists on disk; call load() before
 
     // --- documents
 
@@ -189,12 +189,13 @@ private:
 
     std::unique_ptr<ModuleSettings> settings_;  // never null
     std::string dirServerList_;                 // the directory servers, joined with ","
-    std::string crlCacheFolder_;                // empty until it is needed
+    std::string crlCacheFolder_;                // empty when it isn't known yet
     std::string settingPath_;                   // empty: the user's own file
     // The file that the settings were read from or written to last; empty when loading failed.
     std::string loadedPath_;
-    std::optional<std::string> knownFile_;  // what this file held then; no value before the first time
-    std::u16string version_;                // WYN_REVISION as a text
+    // What was in the settings file when it was last read or written; no value before the first time.
+    std::optional<std::string> knownFile_;
+    std::u16string version_;  // WYN_REVISION as a text
     std::u16string errorMessage_;
     std::string errorReason_;
     std::string warning_;

@@ -1,6 +1,6 @@
 #pragma once
 
-// The frame of every operation: run its work, keep the result's text, return the result. For the
+// The frame of the operations: run the work, keep the result's text, return the result. For the
 // library's own sources.
 
 #include <algorithm>
@@ -11,7 +11,8 @@
 
 namespace PdfDigSigSub {
 
-// Whether no trusted root was found. The reason may be a certificate store that can't be read.
+// Whether the result may mean that no trusted root was found. The reason for that may be a certificate store
+// that can't be read.
 inline bool lacksIssuer(WynCertResult result) {
     return result == WYN_CERT_NO_CHAIN || result == WYN_CERT_UNTRUSTED;
 }

@@ -21,8 +21,8 @@ using quillmark::XmlNode;
 constexpr const char* requestName = "QmWynClientRequest";
 constexpr const char* replyName = "QmWynClientReply";
 
-// Requests with more characters are refused, because strangers can send requests, too. Our clients send about
-// 100,000 characters.
+// Requests with more characters are refused, because strangers can send requests, too. Our clients send at
+// most about 100,000 characters.
 constexpr std::size_t longestRequest = 1'000'000;
 
 enum RequestType { certificateRequest, dataRequest, messageRequest };

@@ -28,7 +28,7 @@ public:
 protected:
     int_type underflow() override;
     int_type overflow(int_type character) override;
-    // Tells the number of bytes written so far. The position can't be changed.
+    // Returns the number of bytes written so far, whatever the arguments say. The position can't be changed.
     pos_type seekoff(off_type offset, std::ios_base::seekdir direction,
                      std::ios_base::openmode which) override;
 
@@ -42,8 +42,8 @@ private:
 };
 
 // A standard stream over a caller's LxNNStreamIO, for either reading or writing. The caller gets output in
-// blocks of 8202 bytes; flushing the stream doesn't send a smaller block. finish() sends the rest. Without
-// finish(), the destructor sends the rest, but it can't report a failure.
+// blocks of 8202 bytes; flushing the stream doesn't send a smaller block. finish() sends the rest. The
+// destructor sends what finish() hasn't sent, but it can't report a failure.
 class SIGNMODULE_EXPORT LxNNStream : public std::iostream {
 public:
     explicit LxNNStream(LxNNStreamIO* callback);

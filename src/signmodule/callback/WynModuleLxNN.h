@@ -14,7 +14,7 @@ public:
     static bool isJapaneseSub();  // whether messages are in Japanese
 
     // What WynModuleImpl tells about the last operation, in English sentences: why exactly it failed, and
-    // what the user should know about the document that it wrote. Both are mostly empty.
+    // what the user should know about the document that it wrote. Both are often empty.
     WynWString getErrorReason() const;
     WynWString getWarning() const;
 

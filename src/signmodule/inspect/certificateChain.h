@@ -36,10 +36,10 @@ struct ExaminedChain {
 enum class ChainOf { SIGNER, TIME_STAMPER };
 
 // Judges the certificate and its issuers at `date`, or as of now when `date` is null. The certificate of a
-// time stamper is always judged as of now. `date` is then the time of the stamp: a revocation after `date`
-// doesn't count when the key wasn't harmed. `others` may hold issuers. When the chain has several faults, the
-// state tells one of them. The state is also BROKEN when a signer's certificate isn't meant for signing
-// documents.
+// time stamper is always judged as of now, and `date` is the time of its stamp. When that time lies in the
+// certificate's period of validity, a later revocation for a harmless reason doesn't count. `others` may hold
+// issuers. When the chain has several faults, the state tells one of them. The state is also BROKEN when a
+// signer's certificate isn't meant for signing documents.
 ExaminedChain examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
                            const CertificateChecks& checks, const char* date,
                            ChainOf owner = ChainOf::SIGNER);

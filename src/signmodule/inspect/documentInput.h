@@ -13,7 +13,7 @@ namespace PdfDigSigSub {
 // A PDF document. When the document is protected, `password` or `key` opens it.
 struct InputPdf {
     std::istream& stream;
-    const char* password = nullptr;    // narrow; null for none
+    const char* password = nullptr;    // in the encoding of narrowEncoding(); null for none
     const WynCertInfo* key = nullptr;  // null, or names a certificate of the user's store by its fingerprint
     // Receives the reason when the document can't be opened, as an English sentence. May be null.
     std::string* reason = nullptr;

@@ -7,9 +7,9 @@
 #include "signmodule/inspect/documentInput.h"
 #include "signmodule/records/names.h"
 
-// Functions that tell facts about a signed document or write parts of it. WynModuleImpl's operations of the
-// same names call these functions, and then check that the output was written. The functions return a result,
-// or a number that isn't negative. They throw only std::bad_alloc.
+// Functions that report on a signed document, or write the document or parts of it. WynModuleImpl's
+// operations of the same names call these functions, and then check that the output was written. Their
+// results are those that WynModule.h describes. They throw only std::bad_alloc.
 namespace PdfDigSigSub::inspection {
 
 WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version);

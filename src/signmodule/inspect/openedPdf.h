@@ -26,7 +26,7 @@ struct OpenedPdf {
     explicit OpenedPdf(const InputPdf& pdf);  // throws when the document doesn't open
 
     // Finds the signature of a version. Versions are counted from 1; a lower number means version 1. Returns
-    // false when there is no such signature.
+    // false when there is no such signature, or when it can't be read.
     bool find(int version);
     // Reads the next signature field, signed or not. `number` is 1 for the first field, and has to grow by 1
     // with each call. Returns false for a field that cannot be read.
@@ -65,8 +65,7 @@ Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&
     }
 }
 
-// Calls `work(OpenedPdf&)` with the signature of a version. Returns `missing` when there is no such
-// signature.
+// Calls `work(OpenedPdf&)` with the signature of a version. Returns `missing` when find() returns false.
 template <typename Result, typename Work>
 Result withSignature(const InputPdf& pdf, int version, const InputFailures<Result>& failures, Result missing,
                      Work&& work) {

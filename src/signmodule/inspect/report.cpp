@@ -60,8 +60,8 @@ DocumentReport read(const InputPdf& pdf, const CertificateChecks& checks, bool g
             field.name = u"(no name)";
             if (!opened.readField(++number)) {
                 field.state = SignatureFieldReport::UNREADABLE;
-                // A field with a version could be read before, so the time limit for the document was
-                // reached.
+                // A field that has a version was read when the document was opened. If it can't be read now,
+                // the time limit for the document's signatures has been reached.
                 if (field.version > 0) {
                     field.signature = WYN_VERIFY_ERROR;
                     field.certificate = WYN_CERT_NO_CERTIFICATE;

@@ -1,5 +1,6 @@
 // Everybody can set his clock back, and a stolen key can sign with any date. So certificates are judged as of
-// now, unless a time stamp proves that the signature existed at an earlier time.
+// now. An earlier time counts only when a trusted time stamp proves that the signature existed then, and when
+// the caller asks for this with WYN_VERIFY_DATE.
 
 #include "signmodule/inspect/signatureVerdicts.h"
 

@@ -37,7 +37,7 @@ public:
 private:
     struct Authority {
         bool hasCertificate = false;
-        bool wasInDate = false;  // the certificate was in date when the authority stamped
+        bool wasInDate = false;  // the time of the stamp lies in the certificate's period of validity
         ChainState state = ChainState::EMPTY;
     };
 

@@ -58,11 +58,12 @@ WynVerifyResult allVerify(const InputPdf& pdf, const CertificateChecks& checks) 
         VerdictsByValue verdicts;
         const int count = opened.toolkit.getFieldCount();
         for (int number = 1; number <= count; ++number) {
+            // A field that has a version was read when the document was opened. If it can't be read now, the
+            // time limit for the document's signatures has been reached.
             const WynVerifyResult field = opened.readField(number)
                                               ? verdicts.of(opened.signature, checks).all()
-                                          : signedFields.contains(number)  // the time limit was reached
-                                              ? WYN_VERIFY_ERROR
-                                              : WYN_VERIFY_NONE;
+                                          : signedFields.contains(number) ? WYN_VERIFY_ERROR
+                                                                          : WYN_VERIFY_NONE;
             if (field != WYN_VERIFY_NONE && field != WYN_VERIFY_VALID && field != WYN_VERIFY_MODIFIED) {
                 return field;
             }

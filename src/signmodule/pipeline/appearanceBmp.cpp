@@ -51,7 +51,7 @@ constexpr std::size_t strideOf(std::size_t width, std::size_t bits) {
     return (width * bits + 31) / 32 * 4;
 }
 
-// A scan. Each dot has a byte for blue, green and red, in this order. Rows are counted from the top.
+// A scan. Each dot has three bytes: blue, green and red. Rows are counted from the top.
 struct Scan {
     std::string file;
     std::size_t width = 0;
@@ -99,7 +99,8 @@ constexpr std::uint8_t classOf(const std::uint8_t* dot) {
 }
 enum DotClass : std::size_t { BLACK = 0, WHITE = 7 };
 
-// Whether some colour is more frequent than black. Black doesn't count as ink then.
+// Whether some colour is more frequent than black, compared in whole percent. If so, black doesn't count as
+// ink.
 bool hasColoredInk(const std::array<std::uint64_t, 8>& counts) {
     std::uint64_t total = 0;
     for (std::size_t dotClass = BLACK; dotClass < WHITE; ++dotClass) {

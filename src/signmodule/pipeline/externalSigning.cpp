@@ -25,11 +25,13 @@ using PDF_Base::CheckedByteRange;
 
 namespace {
 
-// Calls `work(OpenedPdf&, const CheckedByteRange&)` with the signature of a version. A version below 0 means
-// the newest signature. Returns `failure` when there is no such signature.
+// Calls `work(OpenedPdf&, const CheckedByteRange&)` with one signature. `version` is its number, counted from
+// 1 in the order of signing. A number below 0 means the newest signature. Returns `failure` when there is no
+// such signature.
 template <typename Work>
 WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure, Work&& work) {
-    // An empty input can be sought, but it is no document.
+    // A stream that can't change its position gives WYN_ERROR_SIGN_INPUT. An empty input gives `failure`,
+    // like all other inputs that are no document.
     const bool isEmpty = PDF_Base::lengthOf(pdf.stream) == 0;
     const InputFailures<WynErrCode> failures{isEmpty ? failure : WYN_ERROR_SIGN_INPUT, failure};
     return withPdf(pdf, failures, [&](OpenedPdf& opened) {
@@ -54,7 +56,8 @@ PDF_Base::TakeBlock writeTo(std::ostream& output) {
     };
 }
 
-// The number of digits between the angle brackets of the hole; a hole of odd length ends in a blank.
+// The number of digits that fit between the angle brackets of the hole. It is always even. When the length of
+// the hole is odd, a blank follows the brackets.
 std::int64_t digitsIn(const CheckedByteRange& range) {
     const std::int64_t gap = range.offset2 - range.length1;
     return gap - (gap % 2 ? 3 : 2);

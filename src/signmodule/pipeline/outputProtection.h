@@ -25,8 +25,9 @@ struct OutputProtection {
     bool isForCertificates = false;
     QMPlexaCP::QmFileInfo settings;
     QMPlexaCP::QmCertInfos recipients;
-    WynErrCode recipientFailure = WYN_SUCCESS;  // set when a recipient has no valid certificate
-    std::string reason;                         // the reason for recipientFailure
+    // Set when there is no recipient, or when a recipient has no valid certificate.
+    WynErrCode recipientFailure = WYN_SUCCESS;
+    std::string reason;  // the reason for recipientFailure, or empty
     QMPlexaCP::QmCertInfo key;
     const char* ownerPassword = "";
     const char* userPassword = "";

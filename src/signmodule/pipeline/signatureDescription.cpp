@@ -36,7 +36,7 @@ bool isRealSignature(const signing::Job& job) {
     return job.mode == SIGN_REAL;
 }
 
-// Finds the signer's certificate. A dummy signature can do without a signer.
+// Finds the signer's certificate. A dummy signature doesn't need a certificate.
 WynErrCode findSigner(QmCertInfo& signer, const signing::Job& job) {
     const WynCertDefine& define = job.certInfo->certDefine;
     if (!define.x509Data.empty() && !isRealSignature(job)) {
@@ -153,7 +153,8 @@ WynErrCode checkTimeStampSettings(const WynSignInfo& info) {
         kind && !(kind->needsAddress && info.timestampUrl.empty()) &&
         !(kind->needsAccount && (info.timestampUserId.empty() || info.timestampPasswd.empty())) &&
         (!kind->isForJapanese || quillmark::isJapaneseUser());
-    // An unknown kind is refused, too: the signature would get no time stamp, and nobody would notice.
+    // An unknown kind is refused, too. Otherwise the signature would get no time stamp, and nobody would
+    // notice.
     return isComplete ? WYN_SUCCESS : WYN_ERROR_TIME_STAMP_SETTINGS;
 }
 

@@ -14,8 +14,8 @@ namespace PdfDigSigSub {
 // other text, and for a time that doesn't exist.
 std::optional<QMPlexaCP::QmDateInfo> signingTimeIn(const std::string& text);
 
-// Returns WYN_ERROR_TIME_STAMP_SETTINGS when the kind of time stamp isn't available, or when the server's
-// address or the account is missing. Otherwise returns WYN_SUCCESS.
+// Returns WYN_ERROR_TIME_STAMP_SETTINGS when the kind of time stamp isn't available, or when it needs a
+// server's address or an account that is missing. Otherwise returns WYN_SUCCESS.
 WynErrCode checkTimeStampSettings(const WynSignInfo& info);
 
 // Fills the description of the field that is to be signed: signer, texts, time stamp and appearance.

@@ -109,7 +109,7 @@ WynErrCode Signing::checkRecipients() {
 }
 
 // A dummy signature may go into an existing field, even when the setting describes a new one. Failures are
-// ignored here, because openInput() meets them again and reports them.
+// ignored here, because the next steps meet them again and report them.
 WynErrCode Signing::useExistingField() {
     if (!job_.useExistingField || fields_ != &job_.signInfo->sigField || !job_.fieldName ||
         job_.fieldName->empty()) {
@@ -189,7 +189,8 @@ bool Signing::mayEdit(DOC_EDIT_TYPE edit) {
     }
 }
 
-// Why the password that opened the document isn't enough for changing it. Empty when the password is enough.
+// Why the password in the settings doesn't permit changes of the document. Empty when the password isn't the
+// obstacle.
 std::string passwordObstacle(const QmFileInfo& document, bool isForOwner) {
     if (!document.getHaveOwnerPassword()) {
         return isForOwner && document.getHaveUserPassword()
@@ -284,7 +285,7 @@ WynErrCode Signing::createField(const WynSigField& field) {
     return WYN_ERROR_CREATE_FIELD;
 }
 
-// Whether this is the password with which readers open the document.
+// Whether `password` is the user's password of the document.
 bool isUserPassword(std::istream& input, const char* password) {
     input.clear();
     const PDF_Base::OpenedDocument opened(input, {.password = password}, PDF_Base::OpenedFor::UPDATING, 0);
@@ -292,11 +293,10 @@ bool isUserPassword(std::istream& input, const char* password) {
            opened.passwordState() == PdfCommon::PASSWORD_USER_AND_OWNER;
 }
 
-// Whether the job may write the document. The protection of a signed document can't change any more, so the
-// settings must have the same passwords as the document. The owner's password has opened the document, so
-// only the user's password is compared. When the job signs or makes fields, a user's password from stored
-// settings may differ: this only gives a warning. When the job does neither, the permissions must be the
-// same, too.
+// Whether the job may write the document. The protection of a signed document can't change any more. So a
+// user's password in the settings must be that of the document. mayChangeInput() has already checked the
+// owner's password. When the job signs or makes fields, a user's password from stored settings may differ:
+// this only gives a warning. When the job does neither, the permissions must be the same, too.
 bool Signing::mayProtect() {
     if (!protection_.isForOwner || (toolkit_.getMaxVer() == 0 && !toolkit_.hasUnreadableSignature())) {
         return true;
@@ -389,8 +389,8 @@ WynErrCode Signing::writeSigned() {
             return failure;
         }
     }
-    // When the document is protected for owners of certificates, the fingerprint may be that of a reader, not
-    // of a signer.
+    // When the document is protected for owners of certificates, the fingerprint may be that of a recipient,
+    // not of the signer.
     lacksSigner_ = !field.getCertInfo()->getHasCetificate() &&
                    !job_.certInfo->certDefine.fingerPrint.empty() && !protection_.isForCertificates;
     toolkit_.outputSignDigsign(job_.output, field, protection_.settings, protection_.recipientsOrNull(),
@@ -401,7 +401,7 @@ WynErrCode Signing::writeSigned() {
 WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
     const QmCertInfo& signer = *signature.getCertInfo();
     if (job_.checks.flags == 0) {
-        // Without any checks, the issuers still have to be found if they are to go into the signature.
+        // Even without any checks, the issuers must be found when the signature has to contain them.
         QmCertInfos chain;
         return job_.signInfo->addCert & 1 && QmWindowsStore().getChain(signer, chain) == CHAIN_BROKEN
                    ? WYN_ERROR_NO_CHAIN
@@ -420,8 +420,8 @@ WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
     return codesOf(state, job_.checks.flags).signing;
 }
 
-// Whether the authority of the new time stamp was revoked. The servers have little time to answer, because
-// the document is signed already and the user is waiting.
+// Whether the certificate of the authority that made the new time stamp was revoked. The servers have little
+// time to answer, because the document is signed already and the user is waiting.
 bool Signing::isStamperRevoked() const {
     try {
         const QmCertInfos certificates = timeStampCertificates(toolkit_);

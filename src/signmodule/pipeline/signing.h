@@ -22,20 +22,24 @@ struct Job {
     const WynSignInfo* signInfo = nullptr;
     const WynCertInfo* certInfo = nullptr;
 
-    int mode = -1;                  // -1 signs; a WynSignDataType makes a dummy that makeEmbed() fills
+    int mode = -1;                  // -1 signs; a WynSignDataType makes a dummy signature for makeEmbed()
     CertificateChecks checks = {};  // how the signer's certificate is checked before it signs
     std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // empty for the present time
     bool isPasswordStored = false;                          // the user's password comes from stored settings
-    // If the field `fieldName` exists and isn't signed, the job uses this field and makes no new one.
+    // If the field `fieldName` exists and isn't signed, the job uses this field, and doesn't make the field
+    // that `signInfo` describes.
     bool useExistingField = false;
 };
 
-// Signs a document, or makes its fields. `reason` tells why that failed, as an English sentence, when the
-// code alone doesn't tell it. `warning` tells what the user should know after a success, such as characters
-// that the page can't show.
+// Signs a document, makes fields in it, or only protects it. `reason` tells why that failed, as an English
+// sentence, when the code alone doesn't tell it. `warning` tells what the user should know after a success,
+// such as characters that the page can't show.
 WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
 
-// Hands out what is to be signed. A version below 0 means the newest signature.
+// Writes what a signature has to sign: the bytes of the document that it covers. For the kinds
+// /adbe.pkcs7.sha1 and /ETSI.RFC3161, writes the digest of these bytes instead, and `hash` chooses the
+// digest. `version` is the number of the signature, counted from 1 in the order of signing. A number below 0
+// means the newest signature.
 WynErrCode getTarget(const InputPdf& pdf, std::ostream& output, WynHashType hash, int version);
 // Puts a signature into the document. When `signer` holds a certificate, only a signature by its owner is
 // accepted. The warning tells when the document names a person who isn't the signer.

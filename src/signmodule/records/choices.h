@@ -6,7 +6,7 @@
 
 #include "signmodule/records/parameters.h"
 
-// The choices that settings offer: a table for each, with one row for each thing to choose. WynCmd's options,
+// The choices that settings offer. Each setting has a table, with one row for each choice. WynCmd's options,
 // their help, the lists of settings and the entries in WynSetting come from these tables. The table of
 // signature types also tells which digest is used, and whether the signature certifies the document. Don't
 // change the texts, not even misspellings: scripts compare most of them.
@@ -31,14 +31,14 @@ struct Choice {
 };
 
 // clang-format off
-// WynSetting asks for the purpose of a signature, and then for its digest. The digests on offer are those of
-// the rows that have a text for the window.
+// WynSetting asks for the purpose of a signature, and then for its digest. It offers the digests of the rows
+// that have a text for the window.
 inline constexpr Choice signatureTypes[] = {
     {.number = 0,
      .word = "fld",
      .help = {"Generate the signature field", "署名フィールド生成"},
      .shown = {"(fld = Create only the signature field.)", "(fld = 署名フィールドのみ作成)"},
-     .digest = 1},  // what WynSetting proposes when the user wants to sign after all
+     .digest = 1},  // what WynSetting proposes when the user changes from this type to a signature
     {.number = 1,
      .word = "nml",
      .help = {"Normal signature", "普通署名"},
@@ -265,7 +265,7 @@ inline constexpr auto signerChecks = [] {
     return checks;
 }();
 
-// An unknown number counts as a normal signature with SHA-256, as new settings have it.
+// An unknown number counts as a normal signature with SHA-256, which is also the default of new settings.
 constexpr const Choice& signatureType(int number) {
     const auto* const found = std::ranges::find(signatureTypes, number, &Choice::number);
     return found == std::end(signatureTypes) ? signatureTypes[3] : *found;

@@ -7,8 +7,8 @@
 
 namespace PdfDigSigSub {
 
-// A list of names that an operation returns. All value classes can be assigned from a pointer to the same
-// class; a null pointer changes nothing.
+// A list of names that an operation returns. Assigning a pointer copies the list that it points to. A null
+// pointer changes nothing.
 struct SIGNMODULE_EXPORT WynNamesSet {
     WynNamesSet() = default;
     WynNamesSet(const WynNamesSet& other) { *this = other; }
@@ -31,7 +31,7 @@ struct SIGNMODULE_EXPORT WynNamesSet {
     void allocate(int number);  // replaces all names by this number of empty ones
 };
 
-// Names and validity of a certificate. Texts that it lacks are empty.
+// Names and validity of a certificate. Texts that the certificate doesn't have are empty.
 struct SIGNMODULE_EXPORT WynCertNames {
     WynWString fingerPrint;
     WynWString serial;

@@ -130,8 +130,8 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     int encryptionType = 0;    // 0 none, 1 passwords, 2 certificates
     int encryptionLength = 0;  // no effect: kept with the settings
     int revision = 0;          // no effect: kept with the settings
-    // The passwords in the narrow encoding, cut to the part that PDF uses: 32 characters when PDFDocEncoding
-    // has all characters of the password, and otherwise 32 bytes. When the cut would divide a UTF-8
+    // The passwords in the narrow encoding, cut to the part that PDF uses: the first 32 characters when
+    // PDFDocEncoding has all of these, and otherwise the first 32 bytes. When the cut would divide a UTF-8
     // character, the whole character is kept, because its first bytes are needed to open the document. When
     // the narrow encoding lacks a character, setUserPasswd() also keeps the password in UTF-8.
     using PasswordField = char[3 * WYN_PASSWORD_BYTES + 1];

@@ -22,8 +22,8 @@ public:
     WynWString(const WynWString& other) : WynWString(other.text_) {}
     WynWString& operator=(const char16_t* text);
     WynWString& operator=(const WynWString& other) { return *this = other.text_; }
-    // Assigns the text that the pointer names. As in all value classes, a null pointer of this type changes
-    // nothing. But nullptr itself counts as an empty text.
+    // Assigns the text that `other` points to. A null pointer of this type changes nothing. But nullptr
+    // itself counts as an empty text.
     template <std::same_as<WynWString> Same>
     WynWString& operator=(const Same* other) {
         return other ? *this = *other : *this;
@@ -55,7 +55,8 @@ public:
         return readWhole(input, bytes) ? setUTF8(bytes.data(), bytes.size()) : setUTF8(nullptr, 0);
     }
 
-    // Fills the buffer when the buffer is large enough. Returns the number of bytes needed in any case.
+    // Fills the buffer when the buffer is large enough. Always returns the number of bytes that the text
+    // needs.
     std::size_t getUTF8(char* bytes, std::size_t size) const;
     WynErrCode setUTF8(const char* bytes, std::size_t size);
 

@@ -12,8 +12,8 @@
 
 namespace PdfDigSigSub {
 
-// The settings of one kind by their names, which are never empty. `selectName` is the setting to use when the
-// caller names none; a setting of that name need not exist.
+// The settings of one kind by their names, which are never empty. `selectName` is the name of the setting to
+// use when the caller names none. There may be no setting with this name.
 template <typename Value>
 class NamedSettings {
 public:
@@ -70,7 +70,7 @@ struct ModuleSettings {
     NamedSettings<WynOutputInfo> output;
     std::uint32_t signFlag = WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST;
     std::uint32_t vrfyFlag = WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE;
-    std::vector<std::string> dirServers;  // LDAP addresses, narrow
+    std::vector<std::string> dirServers;  // LDAP addresses, in the narrow encoding
 
     // An error for each setting that lacks something, in the order in which the settings are written.
     std::vector<WynErrCode> findIncomplete() const;

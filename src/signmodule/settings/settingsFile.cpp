@@ -36,8 +36,9 @@ struct WrongValue {
     std::string reason;
 };
 
-// How to read a word or an empty text where a number should stand. The text counts as 0, or is refused where
-// 0 would mean that nothing is signed, protected or checked.
+// How to read a word or an empty text where a number should stand. IS_ZERO: the user is warned, and the
+// number is the result of readNumber(), which is mostly 0. IS_REFUSED: the whole file is refused, because a
+// wrong number could mean that nothing is signed, protected or checked.
 enum class Word { IS_ZERO, IS_REFUSED };
 
 class Writer {
@@ -251,7 +252,7 @@ void readAttributes(XmlNode node, Info& info, Ignored& ignored) {
     reader.tellOfOthers();
 }
 
-// Reads the only attribute that an element has.
+// Reads an element that has only one known attribute, and returns the value of this attribute.
 std::optional<std::u16string> readAttribute(XmlNode node, const char* name, Ignored& ignored) {
     Reader reader(node, ignored);
     auto value = reader.find(name);
@@ -385,7 +386,8 @@ void writeKind(XmlNode root, const std::string& kind, const NamedSettings<Value>
     }
 }
 
-// Whether both elements stand for the same thing: the same group, or the entry with the same name in a group.
+// Whether both elements stand for the same group or the same entry in a group. Entries without a name are
+// compared by the address of the server, or by the certificate.
 bool isCounterpart(XmlNode one, XmlNode other) {
     const bool hasName = one.attribute("name") || other.attribute("name");
     const auto isEqual = [&](const char* attribute) {

@@ -1,7 +1,7 @@
 #pragma once
 
-// The file that keeps the settings. Passwords in the file are scrambled, not encrypted. They are safe only
-// because nobody but the user can read the file. For the library's own sources.
+// The file that keeps the settings. Passwords in the file are scrambled, not encrypted. They are safe only as
+// long as nobody but the user can read the file. For the library's own sources.
 
 #include <string>
 
@@ -16,7 +16,7 @@ struct SettingsPaths {
     std::string cacheFolder;
 };
 
-// Finds the places, and creates their folders.
+// Finds the places. Creates their folders when the user's home folder exists.
 SettingsPaths findSettingsPaths();
 
 enum class SettingsFile { read, missing, unusable };

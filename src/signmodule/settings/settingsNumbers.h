@@ -17,6 +17,6 @@ float readFloat(std::u16string_view text);
 
 std::u16string decimalText(std::int32_t value);
 std::u16string hexNumberText(std::uint32_t value);
-std::u16string floatText(float value);  // "72.", "0.5", "5.0000000000000003e-002"
+std::u16string floatText(float value);  // "72.", "0.5", "5.000000074505806e-002"
 
 }  // namespace PdfDigSigSub
