@@ -18,9 +18,9 @@ struct pr_CMapInfo {
 
 extern "C" {
 
-// Finds a CMap by its name. The groups 1, 2, 4 and 8 are generations of the CMaps, the oldest first. The
-// function takes the newest CMap with this name that isn't newer than `group`. Returns 0 when there is
-// such a CMap. Otherwise returns 1 and leaves `info` as it is.
+// Finds a CMap by its name. `group` is a generation of the CMaps: 1 (the oldest), 2, 4 or 8. The function
+// takes the newest CMap with this name that isn't newer than `group`. Returns 0 when there is such a CMap.
+// Otherwise returns 1 and leaves `info` as it is.
 CMAPS_EXPORT int pr_FindCmap(const char* name, int group, pr_CMapInfo* info);
 
 // The CID of a code. The bytes of the code are read as one number, the first byte highest, so codes of four

@@ -10,11 +10,11 @@
 namespace PDF_Base {
 
 // Collects the bytes of a content stream. A number is written as a blank and plain digits, without an
-// exponent or trailing decimal zeros, in every locale. A text of the type `const char*` also gets a blank in
-// front, but any other text doesn't. An `unsigned char` counts as a number.
+// exponent or trailing decimal zeros, in every locale. append(const char*) also writes a blank in front of
+// its text, but the other functions for texts don't. An `unsigned char` counts as a number.
 class PDFCONTENT_EXPORT ByteBuffer {
 public:
-    static int HIGH_PRECISION;  // decimals of every number without a precision of its own; 5
+    static int HIGH_PRECISION;  // the number of decimals when append() gets no precision; 5 at first
     static constexpr char SPACE = ' ';
     static constexpr char ZERO = 0;
 
@@ -29,8 +29,8 @@ public:
     ByteBuffer& append(int number) { return append(static_cast<double>(number)); }
     ByteBuffer& append(float number) { return append(static_cast<double>(number)); }
     ByteBuffer& append(double number) { return append(number, HIGH_PRECISION); }
-    // Throws "Not a finite number", with nothing appended, for infinity and NaN. The precision is kept
-    // between 0 and 30.
+    // Writes at most `precision` decimals. A precision below 0 counts as 0, and one above 30 as 30. For
+    // infinity and NaN, throws "Not a finite number" and writes nothing.
     ByteBuffer& append(double number, int precision);
     ByteBuffer& appendHex(char) { return *this; }  // no effect
     void write(int byte) { append(static_cast<char>(byte)); }

@@ -38,10 +38,11 @@ struct GraphicState {
     float wordSpace = 0;
 };
 
-// Writes a content stream, one line for each operator. Draw with a subclass: PDFContents puts the drawing on
-// a page, DrawnForm makes an object of it that can be placed many times.
+// Writes a content stream. Draw with a subclass: PDFContents puts the drawing on a page, DrawnForm makes an
+// object of it that can be placed many times.
 //
-// An operator that gets infinity or NaN throws "Not a finite number" and writes nothing.
+// Infinity and NaN are never written. Most functions throw "Not a finite number" for them. A function that
+// limits its numbers treats infinity like any other number outside of its limits.
 class PDFCONTENT_EXPORT PDFContentByte {
 public:
     static constexpr char separator = '\n';  // ends every line
@@ -57,14 +58,16 @@ public:
     std::size_t size() const { return content_.size(); }
     virtual PageResources* getResources() const = 0;  // where fonts and objects get their names; may be null
 
-    // The next functions add their argument to the stream as it is.
+    // add() and setLiteral() add their argument to the stream without an operator. A number gets a blank in
+    // front.
     void add(const PDFContentByte& other) { content_.append(other.content_); }
     void setLiteral(const std::string& text) { content_.append(std::string_view(text)); }
     void setLiteral(char byte) { content_.append(byte); }
     void setLiteral(float number) { content_.append(number); }
     void reset();  // makes the writer empty again
 
-    // The next two functions always give an empty result; they are kept for callers.
+    // These two functions always return an empty result. They are kept for callers. PDFTemplate has a
+    // getIndirectReference() of its own.
     const std::string& getFontName() const { return fontName_; }
     PDFSmartPtr<PDFIndirect> getIndirectReference() const { return {}; }
 
@@ -110,8 +113,9 @@ public:
     void eoClip();
     void setDo();
 
-    // --- colours (colorOperators.cpp). Components of type float are kept between 0 and 1. Of an integer only
-    // the lowest byte counts. A colour with equal red, green and blue is written as a gray.
+    // --- colours (colorOperators.cpp). A float component below 0 counts as 0, and one above 1 as 1. Only the
+    // lowest byte of an integer component is used. A colour with equal red, green and blue is written as a
+    // gray.
 
     void setColorFill(const Color& color);  // "no colour" gives black
     void setColorStroke(const Color& color);
@@ -119,7 +123,7 @@ public:
     void setRGBColorStroke(int red, int green, int blue);
     void setRGBColorFillF(float red, float green, float blue);
     void setRGBColorStrokeF(float red, float green, float blue);
-    void setGrayFill(float gray);  // written as given
+    void setGrayFill(float gray);  // these two write the number as it is, even below 0 or above 1
     void setGrayStroke(float gray);
     void setCMYKColorFillF(float cyan, float magenta, float yellow, float black);
     void setCMYKColorStrokeF(float cyan, float magenta, float yellow, float black);
@@ -138,7 +142,7 @@ public:
 
     void rectangle(const Rectangle& box);
     // Adds a part of the ellipse in this box. The part begins at the angle `start` and is `extent` long, in
-    // degrees. It goes clockwise when y1 is below y2.
+    // degrees. When (x1, y1) is the lower left corner, a positive extent goes clockwise.
     void arc(float x1, float y1, float x2, float y2, float start, float extent);
     void ellipse(float x1, float y1, float x2, float y2);
     void circle(float x, float y, float radius);
@@ -149,7 +153,7 @@ public:
 
     void beginText();
     void endText();
-    void beginTextState();  // the marks around the text of a form field
+    void beginTextState();  // these two write the marks around the text of a form field
     void endTextState();
     void setCharacterSpacing(float spacing);
     void setWordSpacing(float spacing);
@@ -160,24 +164,24 @@ public:
     // The next functions set the place where a line of text begins.
     void setTextMatrix(float a, float b, float c, float d, float x, float y);
     void setTextMatrix(float x, float y);
-    void moveText(float x, float y);  // these three count from the beginning of the present line
+    void moveText(float x, float y);  // these three move from the beginning of the present line
     void moveTextWithLeading(float x, float y);
     void newlineText();
 
-    // The font that showText() writes with. The size of the text is that of the font, see Font::setSize();
-    // its colour is that of the writer, not of the font.
+    // Sets the font of showText(). The text gets the size of the font, see Font::setSize(). It gets the
+    // colour of the writer, not that of the font.
     void setFont(Font* font);
     Font* getFont() const { return state_.font; }
-    // The font for text that setLiteral() writes.
+    // Sets the font and the size for text that is written with setLiteral().
     void setFontAndSize(FontDetails* font, float size);
-    // The size that getEffectiveStringWidth() measures with until the next text is shown. The size of shown
-    // text doesn't change.
+    // Sets the size with which getEffectiveStringWidth() measures, until a text is shown or a font is set. It
+    // has no effect on the size of shown text.
     void setFontSize(float size) { state_.size = size; }
 
     // showText() and showTextAligned() throw "Font and size must be set before writing any text" when no font
-    // is set. Characters that the font lacks are shown in other installed fonts, or as "?" when no font has
-    // them. In vertical text, these characters become blanks. A slant or weight that the font lacks is
-    // imitated.
+    // is set. Characters that the font lacks are shown in other installed fonts. When no font has a
+    // character, a similar plain letter or "?" is shown. In vertical text, all characters that the font lacks
+    // become blanks. A slant or weight that the font lacks is imitated.
     void showText(const icu::UnicodeString& text);
     // `alignment` 0 lets the text begin at x, 1 centres the text on x, and 2 lets the text end at x. The
     // rotation is in degrees, counter-clockwise.
@@ -231,7 +235,7 @@ private:
         double lineWidth = 1;
         int textMode = 0;
     };
-    // The position of the next text. The distances are in the units that the matrix maps to the page.
+    // The position of the next text. The distances are measured before the matrix is applied.
     struct TextPosition {
         std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // the matrix of the line, as the viewer has it
         double shownX = 0;  // the distance from the origin of the matrix to the end of the shown text
@@ -261,8 +265,8 @@ private:
     PDFDocument* document_;  // not owned
     std::vector<PaintState> stateList_;
     std::string fontName_;
-    // Further fonts for the characters that the font of a text lacks, by the family, weight and slant of that
-    // font.
+    // Other fonts for the characters that the font of a text lacks. The key is the family, the weight and the
+    // slant of the font that lacks them.
     mutable std::map<std::tuple<std::u16string, int, bool>, std::shared_ptr<TextFonts>> otherFonts_;
 };
 

@@ -4,8 +4,8 @@
 
 namespace PDF_Base {
 
-// A drawing that is stored once and placed on any number of pages. Set its box and draw before the first
-// placing: anything that is drawn later is lost.
+// A drawing that is stored once and placed on any number of pages. Call setBoundingBox() and draw before the
+// first placing: what is drawn later is lost.
 class PDFCONTENT_EXPORT DrawnForm : public PDFTemplate {
 public:
     using PDFTemplate::PDFTemplate;

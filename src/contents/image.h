@@ -10,13 +10,14 @@
 
 namespace PDF_Base {
 
-// A picture file as an object that is placed on pages like any other template: it is stored once, however
-// often it is used. Size and colours are known at once; the object is made when the picture is first placed.
-// Asking for the reference of a picture that could not be read throws and says why.
+// A picture file as an object that is placed on pages like any other template. The object is made when the
+// picture is first placed, and is stored only once. The size and the colours are known before. Placing a
+// picture that could not be read throws a Failure that says why.
 //
-// A picture with one transparent colour lets the page show through in every document. A picture with an alpha
-// channel needs PDF 1.4 or later for this, and a document that isn't PDF/A-1. Elsewhere it stands on white. A
-// new document counts as older than PDF 1.4 until setVersion() is called.
+// A picture with one transparent colour lets the page show through in every document. An alpha channel has
+// this effect only in a document of PDF 1.4 or later that isn't PDF/A-1. In all other documents, the picture
+// is shown on a white background. A new document counts as older than PDF 1.4 until PDFDocument::setVersion()
+// is called.
 class PDFCONTENT_EXPORT PDFImage : public PDFTemplate {
 public:
     PDFImage(PDFDocument* document, const char* path);
@@ -29,16 +30,18 @@ public:
     float getOriginHeight() const override { return static_cast<float>(rows_); }
     float getOriginWidth() const override { return static_cast<float>(columns_); }
     Extent getExtent() const override { return PICTURE; }
-    // The picture as it was read. Its samples are gone once the object has been made.
+    // The picture as it was read. Placing the picture changes it, and usually removes its samples.
     const qmgs::GS_Graphic& getGraphic() const { return graphic_; }
 
-    // Makes the picture a stencil: its dark points paint in the fill colour. The picture must have two
-    // colours.
+    // Makes the picture a stencil: only its dark pixels are painted, in the fill colour. When the picture has
+    // a transparent colour, the other colour is painted instead. Placing a stencil throws when the picture
+    // has more than 1 bit for each pixel.
     void setDirectMask(const bool& on) { isDirectMask_ = on; }
-    // Shows the picture only where another picture, the mask, is dark. The mask must have two colours. It is
-    // also named in `resources`, which belong to the page on which the picture will be drawn. Returns false
-    // and changes nothing when the mask can't be read or has more colours. When transparency of the picture
-    // itself is shown, the mask has no effect.
+    // Shows the picture only where another picture, the mask, is dark. When the mask has a transparent
+    // colour, the picture is shown where the mask has its other colour. `resources` belong to the page on
+    // which the picture will be drawn, and the mask gets a name in them. Returns false and changes nothing
+    // when the mask can't be read or has more than 1 bit for each pixel. The mask has no effect on a stencil,
+    // nor on a picture whose own transparency is shown.
     bool setImageMask(const char* path, PageResources* resources);
     bool setImageMask(std::istream& stream, PageResources* resources);
     PDFName getMaskName() const { return maskName_; }
@@ -50,7 +53,8 @@ protected:
 
     void readImageInfo();
     void FetchImgType(qmgs::GS_RasterImage* image);
-    // Converts a colour to red, green and blue if `to` is GS_RGB; otherwise the colour stays.
+    // When `to` is GS_RGB, converts a grey or CMYK colour to red, green and blue, and replaces a palette
+    // index by the byte of `map` at this position. All other colours stay.
     void CnvColorData(const unsigned char* map, unsigned long* value, const qmgs::GS_ColorSpace& from,
                       const qmgs::GS_ColorSpace& to);
 

@@ -152,8 +152,8 @@ void PDFImage::output() {
     }
     FetchImgType(image);
 
-    // Some PDF readers ignore the colour key when an index has fewer than 8 bits, and show a black box. Such
-    // indices are therefore stored in whole bytes.
+    // Some viewers show a black box when a picture has a transparent colour and its palette indices have
+    // fewer than 8 bits. Such indices are therefore stored in whole bytes.
     const bool unpacksIndices =
         !isDirectMask_ && transparency_ == COLOR_KEY && colorSpace_ == qmgs::GS_INDEXED && bits_ < 8;
     putHeader(*stream_, columns_, rows_, unpacksIndices ? 8 : bits_);

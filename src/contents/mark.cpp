@@ -15,8 +15,9 @@ namespace PDF_Base {
 
 namespace {
 
-// Returns the second colour of a picture that has only white and one more colour. Returns nothing for any
-// other picture, or when the second colour is transparent.
+// A picture with 1 bit for each pixel has two colours. When one of them is white, returns the other one;
+// without a palette, this is `black`. Returns nothing for all other pictures, and when the other colour is
+// transparent.
 std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& black) {
     if (picture.getBitsPerComponent() != 1) {
         return std::nullopt;

@@ -25,29 +25,32 @@ public:
     Mark(PDFDocument* document, PDFPage* page);
     ~Mark();
 
-    // The size in points. A picture has a point for each of its dots.
+    // The size in points. Each pixel of a picture is one point wide and high.
     float width() const { return width_; }
     float height() const { return height_; }
-    bool hasAlpha() const;  // such a mark needs PDF 1.4; in older documents it stands on white
+    // Whether the mark is a picture with an alpha channel. In documents older than PDF 1.4 and in PDF/A-1,
+    // such a picture is shown on a white background.
+    bool hasAlpha() const;
 
-    // When a picture has only white and one more colour, its white parts let the page show through from now
-    // on. When such a picture has no palette, its dark parts are painted in the colour `black`. Other marks
-    // stay as they are.
+    // Makes the white parts of a picture transparent. Only a picture with 1 bit for each pixel can change,
+    // and one of its two colours must be white. When the picture has no palette, its dark parts get the
+    // colour `black`. Call this function before paint().
     void paintInkOnly(const Color& black);
 
-    // The largest place in the middle of the box that has the mark's proportions.
+    // Returns the largest rectangle with the mark's proportions that fits into the box. It lies in the middle
+    // of the box.
     Rectangle fittedInto(const Rectangle& box) const;
-    // Fills the place with the mark; throws a Failure of the kind PICTURE when the mark can't be read to its
-    // end.
+    // Draws the mark so that it fills `place`. Throws a Failure of the kind PICTURE when the picture can't be
+    // stored in the document.
     void paint(PDFContentByte& canvas, const Rectangle& place);
 
 private:
     std::unique_ptr<PDFImage> picture_;  // one of these two is set
     std::unique_ptr<PDFPageXObject> page_;
-    std::array<double, 6> matrix_{};  // from the page's coordinates to those of its reader
+    std::array<double, 6> matrix_{};  // PageGeometry::toReaderMatrix() of the page
     float width_ = 0;
     float height_ = 0;
-    int orientation_ = 1;  // how the picture's dots are turned, 1 to 8
+    int orientation_ = 1;  // as in qmgs::Picture
     Color ink_;            // the colour of a stencil
     bool isStencil_ = false;
 };

@@ -23,7 +23,7 @@ public:
     static constexpr char ROTATEFINAL[] = " cm\n";
 
     // Pages are numbered from 1. `box` is the page as it is displayed: at 90 and 270 degrees width and height
-    // have changed places. Its rotation should be the page's /Rotate (0, 90, 180 or 270). The drawing then
+    // have changed places. `box.rotation` should be the page's /Rotate (0, 90, 180 or 270). The drawing then
     // stands upright, in coordinates that begin at the lower left corner that the reader sees. This is only
     // right when the page's own box begins at 0 0; otherwise the caller has to move the drawing.
     PDFContents(PDFDocument* document, int page, const Rectangle& box);
@@ -31,17 +31,19 @@ public:
 
     PageResources* getResources() const override { return resources_.get(); }  // the resources of the page
 
-    // The stream that outputContents() would add at this moment, but without the end of the graphics state
-    // that the constructor saves. Take it into a PDFSmartPtr.
+    // Returns a new stream with everything that has been drawn so far. Before outputContents(), the stream
+    // lacks the "Q" that ends the graphics state which the constructor saves. Take the stream into a
+    // PDFSmartPtr.
     PDFStream* getContentsStream() const;
-    // Puts the drawing on the page. Throws and leaves the page unchanged when states are still saved, when
-    // this function was called before, or when the document has no such page.
+    // Puts the drawing on the page. Throws and leaves the page unchanged when saveState() and restoreState()
+    // weren't called equally often, when this function was called before, or when the document has no such
+    // page.
     enum Layer { IN_FRONT, BEHIND };
     void outputContents(Layer layer = IN_FRONT);
 
 private:
     std::unique_ptr<PageResources> resources_;
-    ByteBuffer rotation_;      // the line that turns the contents; mostly empty
+    ByteBuffer rotation_;      // the line that turns the contents; empty when the page isn't turned
     PDFPage* page_ = nullptr;  // owned by the document
 };
 

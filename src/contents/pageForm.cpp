@@ -26,8 +26,8 @@ namespace {
 
 constexpr int deepestNesting = 32;
 
-// The state that a page starts with. Without it, a form would inherit the state of the place where it is put.
-// Transparency isn't reset: it is meant for the form as a whole.
+// The graphics state that a page starts with. Without it, a form would inherit the state of the place where
+// it is put. The transparency isn't reset, so that callers can place a page half transparent.
 constexpr std::string_view initialState =
     "0 g 0 G 1 w 0 J 0 j 10 M [] 0 d /RelativeColorimetric ri 0 Tc 0 Tw 100 Tz 0 TL 0 Tr 0 Ts\n";
 
@@ -35,8 +35,8 @@ constexpr std::string_view initialState =
     throw Failure(Failure::PICTURE, "The page's contents cannot be decoded");
 }
 
-// Collects the streams below a value of /Contents in their order. A stream may come several times, an array
-// only once.
+// Collects the streams that a value of /Contents names, in their order. A stream is collected as often as it
+// is named. An array counts only once, because it may contain itself.
 class StreamCollector {
 public:
     explicit StreamCollector(PDFDocument* document) : document_(document) {}

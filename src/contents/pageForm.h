@@ -18,7 +18,8 @@ public:
     PDFPageXObject(PDFDocument* document, PDFPage* page);
     ~PDFPageXObject() override;
 
-    // The upper edge and the right edge of the media box.
+    // The upper edge and the right edge of the media box. They are its height and width when the box begins
+    // at 0 0.
     float getOriginHeight() const override { return mediaBox().ury; }
     float getOriginWidth() const override { return mediaBox().urx; }
     Extent getExtent() const override { return FORM; }

@@ -19,7 +19,7 @@ public:
     float getWidth() const;
     float getHeight() const;
 
-    bool hasBorders() const;  // whether some side has a visible border
+    bool hasBorders() const;  // whether `border` names a side, and one of the widths is above 0
     bool hasBorder(int sides) const { return border != UNDEFINED && (border & sides) == sides; }
     // Returns the width of the border at one side. `width` is the width that is set for this side; when it is
     // -1, borderWidth counts. The result is 0 when the side has no border.
@@ -31,7 +31,7 @@ public:
     float ury;
     int border = BOX;                       // the sides that have a border, added up
     float borderWidth = 0;                  // -1: not set
-    Color borderColor = Color(0, 0, 0, 0);  // none
+    Color borderColor = Color(0, 0, 0, 0);  // "no colour" keeps the present colour
     Color borderColorLeft = Color::BLACK;   // colours and widths of sides need useVariableBorders
     Color borderColorRight = Color::BLACK;
     Color borderColorTop = Color::BLACK;
@@ -40,7 +40,7 @@ public:
     float borderWidthRight = 0;
     float borderWidthTop = 0;
     float borderWidthBottom = 0;
-    bool useVariableBorders = false;            // draw each side by itself
+    bool useVariableBorders = false;            // draw each side with its own colour and width
     Color backgroundColor = Color(0, 0, 0, 0);  // none
     int rotation;                               // the rotation of the page that the box stands for
 };

@@ -11,15 +11,16 @@
 
 namespace PDF_Base {
 
-// The text with blanks in place of control characters, and without the characters that show nothing.
+// Returns the text without invisible characters, such as the soft hyphen. Control characters and line
+// separators become blanks.
 PDFCONTENT_EXPORT icu::UnicodeString printable(const icu::UnicodeString& text);
 
-// A text as it can be shown: printable, with accents joined to their letters, and Arabic letters in the forms
-// that they have in a word.
+// Returns the text as printable() gives it, with accents joined to their letters where Unicode has one
+// character for both, and with Arabic letters in the forms that they have in a word.
 PDFCONTENT_EXPORT icu::UnicodeString shownText(std::u16string_view text);
 
-// A line in the order in which its letters stand from left to right. The direction is that of the paragraph;
-// UBIDI_DEFAULT_LTR takes it from the line.
+// Returns the characters of a line in the order in which they stand from left to right. The direction is that
+// of the paragraph; UBIDI_DEFAULT_LTR takes it from the line.
 PDFCONTENT_EXPORT icu::UnicodeString inOrderOfPage(const icu::UnicodeString& line, UBiDiLevel direction);
 
 }  // namespace PDF_Base

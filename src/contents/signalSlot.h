@@ -12,8 +12,9 @@
 
 namespace PDF_Base {
 
-// Connects an event with its handlers: a Signal calls all slots that it is connected to, with up to five
-// numbers. Either side may be destroyed first; its connections end with it. Names are not copied.
+// Connects an event with its handlers: a Signal calls the slots that it is connected to, with up to five
+// numbers. Either side may be destroyed first; its connections end with it. The names are not copied, so they
+// must exist as long as the object.
 class PDFCONTENT_EXPORT SignalEndpoint {
 public:
     virtual ~SignalEndpoint();
@@ -31,8 +32,9 @@ public:
     const char* getName() const { return name_; }
     const std::vector<SignalEndpoint*>& getPeers() const { return peers_; }
 
-    // Links a signal and a valid slot; anything else changes nothing. Without `atEnd` the slot is called
-    // before the slots that are connected already.
+    // Connects a signal with a slot, in either order. Does nothing when isValid() is false for the slot, or
+    // when both are signals or both are slots. If `atEnd` is false, the slot is called before the slots that
+    // are connected already.
     friend PDFCONTENT_EXPORT void connect(SignalEndpoint& first, SignalEndpoint& second, bool atEnd);
 
 protected:
@@ -91,7 +93,8 @@ private:
     std::function<int(std::span<const int>)> callback_;
 };
 
-// Calling a signal calls its slots in order.
+// Calling a signal calls its slots in order and returns the result that the combiner has made. The next call
+// begins with this result.
 class PDFCONTENT_EXPORT Signal : public SignalEndpoint {
 public:
     // Called after each slot with the result so far and the answer of the slot. May change the result.

@@ -16,9 +16,9 @@ namespace PDF_Base {
 class PDFContentByte;
 
 // Finds a font for each character: the first font that has the character among the wanted family, the user's
-// usual font, any installed font, and Helvetica. When no font has the character, the plain form of the
-// character is shown, or "?" when there is no plain form. Fonts are opened when needed, and a document gets
-// only the fonts in which its text is shown.
+// usual font, any installed font that may be embedded, and Helvetica. When no font has the character, its
+// plain form is shown, such as "1" for a circled 1. Without a plain form, "?" is shown. A document gets only
+// the fonts in which its text is shown.
 class PDFCONTENT_EXPORT TextFonts {
 public:
     // A weight below 600 becomes the regular weight, because light faces are hard to read in a small field
@@ -30,7 +30,7 @@ public:
     // The width of a text in points, as show() writes it.
     float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);
 
-    // Returns false when some character of the text is shown as "?".
+    // Returns false when show() writes "?" in place of some character.
     bool haveAll(const icu::UnicodeString& text);
 
     // Writes the text; call it between beginText() and endText().
@@ -62,7 +62,7 @@ private:
     int weight_;
     bool italic_;
     std::vector<Face> faces_;
-    std::size_t helvetica_ = 0;  // its number in `faces_`, from 1; 0 until it is open
+    std::size_t helvetica_ = 0;  // the position of Helvetica in `faces_`, from 1; 0 until it is open
     std::map<char32_t, Shown> shown_;
 };
 

@@ -11,17 +11,19 @@ namespace PDF_Base {
 
 class PDFStream;
 
-// The base of everything that is made once and placed on pages many times with addTemplate(). The object in
-// the document is made when somebody first asks for its reference, by onMakeObjectEvent() of the subclass.
+// The base of everything that is made once and placed on pages many times with addTemplate(). The first call
+// of getIndirectReference() makes the object in the document, with onMakeObjectEvent() of the subclass.
+// addTemplate() calls getIndirectReference().
 //
-// A plain template makes no object: what is drawn into it reaches a document through fillForm() only. Use
-// DrawnForm for drawings, PDFImage for pictures, PDFPageXObject for pages.
+// A plain template makes no object. Call fillForm() to put its drawing into a document. Use DrawnForm for
+// drawings, PDFImage for pictures, PDFPageXObject for pages.
 class PDFCONTENT_EXPORT PDFTemplate : public PDFContentByte {
 public:
     explicit PDFTemplate(PDFDocument* document);
     ~PDFTemplate() override;
 
-    void setWidth(float width);  // these two let the box begin at 0
+    // setWidth() also moves the left edge of the box to 0, and setHeight() moves the lower edge to 0.
+    void setWidth(float width);
     void setHeight(float height);
     float getWidth() const { return box_.getWidth(); }  // cut to whole numbers
     float getHeight() const { return box_.getHeight(); }
@@ -68,7 +70,8 @@ private:
 };
 
 // Turns the stream, such as that of a field's appearance, into a form that shows what was drawn into the
-// template. The form shares the template's resources. Throws when saved graphics states are open.
+// template. The form shares the template's resources. Throws when a graphics state was saved, but not
+// restored.
 PDFCONTENT_EXPORT void fillForm(const PDFTemplate& drawing, PDFStream& stream);
 
 }  // namespace PDF_Base

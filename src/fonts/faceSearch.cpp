@@ -53,8 +53,8 @@ const FcChar8* bytesOf(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);
 }
 
-// A relative path counts from the current folder, as in all programs. fontconfig itself would look for it
-// only among its own files.
+// Makes a relative path absolute when the file is in the current folder. fontconfig itself looks for relative
+// paths only in its own folders.
 std::string configurationPath(const char* given) {
     std::error_code error;
     const std::filesystem::path path = std::filesystem::absolute(given, error);
@@ -97,8 +97,9 @@ bool isSet(const FcPattern* pattern, const char* property) {
     return value == FcTrue;
 }
 
-// Whether the font has outlines of a single design. For an instance of a variable font, the upper half of the
-// index isn't 0.
+// Whether the font has outlines that can be embedded. Variable fonts can't be embedded, nor can their
+// instances. The upper half of an instance's index isn't 0. Only the default design has an ordinary index;
+// InstalledFace::open() refuses it.
 bool canBeEmbedded(const FcPattern* font) {
     const std::string format = textOf(font, FC_FONTFORMAT);
     return (format == "TrueType" || format == "CFF") && isSet(font, FC_SCALABLE) && isSet(font, FC_OUTLINE) &&
@@ -118,7 +119,8 @@ bool isJapanese(const FcPattern* font) {
            FcLangSetHasLang(languages, bytesOf("ja")) != FcLangDifferentLang;
 }
 
-// The kind of font that replaces one of the usual Japanese fonts of other systems; null for any other name.
+// Returns the kind of font that replaces MS Mincho, MS Gothic, MS PMincho or MS PGothic; null for any other
+// name.
 const char* kindOfDefaultFont(std::string name) {
     struct Default {
         std::string_view name;
@@ -202,7 +204,7 @@ std::vector<FaceFile> findFaces(const std::string& family) {
     FcValueBinding binding = FcValueBindingWeak;
     for (int i = 0; FcPatternGetWithBinding(pattern.get(), FC_FAMILY, i, &name, &binding) == FcResultMatch;
          ++i) {
-        // Names with a weak binding are left out: they are replacements for any font.
+        // Names with a weak binding are left out: fontconfig adds them as replacements for any font.
         if (binding == FcValueBindingWeak || name.type != FcTypeString) {
             continue;
         }

@@ -47,8 +47,8 @@ bool hasOwnCodes(const StandardFont& font) {
     return font.name == "Symbol" || font.name == "ZapfDingbats";
 }
 
-// Sorts the faces, the nearest first. The right weight counts more than the right slant, since bold is harder
-// to simulate.
+// Sorts the faces, the most similar to the wanted style first. The right weight counts more than the right
+// slant, since bold is harder to simulate.
 void sortByDistance(std::vector<FaceFile>& faces, int weight, bool italic) {
     const auto distance = [weight, italic](const FaceFile& face) {
         const bool otherWeight = (face.weight >= boldWeight) != (weight >= boldWeight);
@@ -68,8 +68,9 @@ enum Language : std::uint32_t {
     KOREAN = 1U << 14,
 };
 
-// The language of a font, as its code pages tell. Font collections for all of East Asia name every code page;
-// for them the last word of the family's name decides.
+// Returns the language of a font, as its code pages tell. When a font has the code pages of several
+// languages, the last word of its family's name decides, such as "KR" in "Noto Sans CJK KR". Without such a
+// word, the font counts as Japanese.
 Language languageOf(const InstalledFace& face) {
     struct CodePage {
         std::uint32_t bits;

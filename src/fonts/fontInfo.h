@@ -58,9 +58,9 @@ struct FS_FONTSIGNATURE {
     std::array<std::uint32_t, 2> codePages{};
 };
 
-// One installed font, opened by family, weight and slant. It gives names, metrics and glyphs, and font
-// programs to embed. The 14 standard fonts need no file. A character is a whole code point, also beyond
-// U+FFFF. Only one thread at a time may use an object.
+// An installed font, or one of the 14 standard fonts, which need no file. The font is opened by family,
+// weight and slant. The object gives its names, metrics and glyphs, and font programs to embed. A character
+// is a whole code point, also beyond U+FFFF. Only one thread at a time may use an object.
 class QMFONT_EXPORT CFS_FontInfo {
 public:
     CFS_FontInfo();
@@ -68,7 +68,8 @@ public:
     CFS_FontInfo(const CFS_FontInfo&) = delete;
     CFS_FontInfo& operator=(const CFS_FontInfo&) = delete;
 
-    // Opens the nearest face of the family; returns a CreateResult. A weight of 0 or less stands for regular.
+    // Opens the face of the family that is the most similar to the wanted style; returns a CreateResult. A
+    // weight of 0 or less stands for regular.
     int FS_CreateFont(const char16_t* family, int weight, bool italic);
 
     // When no font is open, the type is NO_FONT, and the results of the functions below mean nothing.
@@ -76,7 +77,7 @@ public:
     std::string FS_GetPSName() const;
     icu::UnicodeString FS_GetFamilyName() const;
     bool isItalic() const;
-    bool hasSerifs() const;  // true also when the font doesn't tell it
+    bool hasSerifs() const;  // true also for standard fonts, and when the font doesn't tell it
     bool FS_IsFixedWidthFont() const;
     // Returns a number in which the bit of the font's language is set: bit 13 for Japanese, 26 for simplified
     // Chinese, 2 for traditional Chinese, 14 for Korean. Returns 0 for all other languages.
@@ -93,11 +94,13 @@ public:
     // The width in thousandths of the font size, cut to a whole number as in a font dictionary.
     int FS_GetCharWidth(char32_t character) const;
 
-    // The code of a character in a font whose codes are single bytes: the code of windows-1252, or the font's
-    // own code for Symbol and ZapfDingbats. No value when there is no such code, even if the font has a glyph
-    // for the character.
+    // The code of a character in a font whose codes are single bytes. This is the code of windows-1252.
+    // Symbol and ZapfDingbats have codes of their own. For them, the characters U+0000 to U+00FF and U+F020
+    // to U+F0FF stand for the code in their last byte. There is no value when there is no such code, even if
+    // the font has a glyph for the character.
     std::optional<std::uint8_t> FS_GetType1CharacterCode(char32_t character) const;
-    // The character whose glyph such a code shows; 0 when the code has none.
+    // Returns the character whose glyph such a code shows, or 0 when windows-1252 has no character for the
+    // code. For Symbol and ZapfDingbats, returns the code itself.
     char32_t characterOfCode(std::uint8_t code) const;
     // The code of a glyph in an embedded font with codes of two bytes: its CID when the font has CIDs, else
     // its index.
@@ -118,13 +121,14 @@ struct FS_LOGFONT {
     std::uint8_t charSet = 0;  // 0x80 Japanese, 0x81 Korean, 0x86 and 0x88 simplified and traditional Chinese
 };
 
-// Calls the function for each installed face of the family, until the function returns a number other than 0.
-// Does nothing for the families of the standard fonts.
+// Calls the function for each installed face of the family that can be opened, until the function returns a
+// number other than 0. Does nothing for the families of the standard fonts.
 using FS_FONTENUMPROC = int (*)(const FS_LOGFONT& font, void* user);
 QMFONT_EXPORT void FS_EnumFontFamilies(const icu::UnicodeString& family, FS_FONTENUMPROC callback,
                                        void* user);
 
-// The family of an installed font that has the character and may be embedded; empty when there is none.
+// Returns the family of an installed font that can show the character in a document and may be embedded. The
+// result is empty when there is none.
 QMFONT_EXPORT std::u16string familyWith(char32_t character);
 
 }  // namespace qmf

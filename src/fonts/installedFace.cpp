@@ -43,8 +43,8 @@ const TT_OS2* os2Table(FT_Face face) {
 
 FontType typeOf(FT_Face face) {
     const std::string_view format = FT_Get_Font_Format(face);
-    // Variable fonts can't be embedded. Their default design is also listed as an ordinary face, which is
-    // refused here.
+    // Variable fonts can't be embedded. fontconfig lists their default design as an ordinary face, too, and
+    // this face is refused here.
     if (!FT_IS_SFNT(face) || FT_HAS_MULTIPLE_MASTERS(face) || face->units_per_EM == 0) {
         return NO_FONT;
     }
@@ -62,7 +62,7 @@ int thousandths(FT_Face face, FT_Long units) {
 
 }  // namespace
 
-// Only one thread may use a FreeType library, so each face has its own.
+// Only one thread at a time may use an FT_Library, so each face has its own.
 struct InstalledFace::Handles {
     quillmark::Owner<FT_LibraryRec_, closeLibrary> library;
     quillmark::Owner<FT_FaceRec_, closeFace> face;

@@ -5,7 +5,7 @@
 #include "imaging/pictureFormats.h"
 #include "imaging/samples.h"
 
-// A BMP file has a file header that tells where the points begin, an information header (there are several
+// A BMP file has a file header that tells where the pixels begin, an information header (there are several
 // versions of it), a palette or masks, and the rows, normally the lowest first.
 namespace qmgs {
 
@@ -22,7 +22,7 @@ struct Header {
     int bits = 0;
     std::uint32_t compression = PLAIN;
     std::uint32_t colors = 0;  // in the palette; 0: as many as the bits allow
-    std::size_t points = 0;    // where the points begin in the file
+    std::size_t points = 0;    // where the pixels begin in the file
 };
 
 Header readHeader(ByteView file) {
@@ -69,17 +69,17 @@ void readPalette(ByteView file, const Header& header, Picture& picture) {
         const ByteView entry = entries.subspan(i * entrySize, 3);
         picture.palette.insert(picture.palette.end(), {entry[2], entry[1], entry[0]});
     }
-    picture.palette.resize(most * 3);  // black for points with a colour that is missing
+    picture.palette.resize(most * 3);  // black for pixels with a colour that is missing
 }
 
-// Unpacks the runs to one byte for each point, from the lowest row up. Points that the data leaves out get
+// Unpacks the runs to one byte for each pixel, from the lowest row up. Pixels that the data leaves out get
 // the colour 0.
 Bytes unpackRuns(ByteView data, const Header& header) {
     const std::size_t columns = static_cast<std::size_t>(header.columns);
     const std::size_t rows = static_cast<std::size_t>(header.rows);
     constexpr std::size_t smallPicture = std::size_t{1} << 24;
     if (columns * rows > std::max(smallPicture, data.size() * 128)) {
-        refuseCutFile();  // the data is too short for so many points
+        refuseCutFile();  // the data is too short for so many pixels
     }
     Bytes points(columns * rows);
     std::size_t column = 0;
@@ -235,7 +235,7 @@ Picture readBmp(Bytes file, std::size_t limit) {
             appendMasked(picture, row, header.bits / 8, masks);
         }
     }
-    // Many programs write alpha 0 for all points, and mean a picture without alpha.
+    // Many programs write alpha 0 for all pixels, and mean a picture without alpha.
     if (std::all_of(picture.alpha.begin(), picture.alpha.end(), [](auto alpha) { return alpha == 0; })) {
         picture.alpha = {};
     }

@@ -42,7 +42,7 @@ Bytes decode(ByteView packed, int codeSize, std::size_t count) {
     try {
         PDF_Base::decodeLzw(packed, PDF_Base::LzwFormat::gif(codeSize), output);
     } catch (const std::length_error&) {
-        // The data behind the last point isn't needed.
+        // The data behind the last pixel isn't needed.
     }
     if (output.size() < count) {
         refuseCutFile();

@@ -47,7 +47,7 @@ public:
     GS_TransColor getTransColor() const { return picture_.transparent.value_or(GS_TransColor()); }
     const unsigned char* getAlphaData() const { return picture_.alpha.data(); }
     std::size_t getAlphaDataSize() const { return picture_.alpha.size(); }
-    // Removes alpha, for readers that don't support it. Each point gets the colour that people would see on
+    // Removes alpha, for viewers that don't support it. Each pixel gets the colour that people would see on
     // white paper. A range of transparent colours stays as it is.
     void blendWithWhite();
 
@@ -68,11 +68,12 @@ private:
 };
 
 // A picture file in the format JPEG, PNG, TIFF, GIF or BMP. The first bytes of the file tell the format. The
-// constructors read and check the whole file; the stream or file isn't needed afterwards. A file that is
-// damaged, cut short or too large isn't loaded, and failure() says why.
+// constructors read the whole file; the stream or file isn't needed afterwards. A file that is damaged, cut
+// short or too large isn't loaded, and failure() says why. Damage within the picture data of a JPEG file may
+// go unnoticed, because this data is mostly not decoded.
 class QMGRAPHIC_EXPORT GS_Graphic {
 public:
-    // The resolution has no effect: sizes are in the picture's own points.
+    // The resolution has no effect: sizes are in pixels.
     GS_Graphic(const char* path, float resolution);
     GS_Graphic(std::istream& stream, float resolution);  // from its position to its end
     explicit GS_Graphic(Picture picture);

@@ -5,7 +5,7 @@
 #include "imaging/samples.h"
 #include "pdfbase/codecs/jpegCalls.h"
 
-// The JPEG file goes into the PDF unchanged if PDF readers show the same colours as libjpeg. PDF readers
+// The JPEG file goes into the PDF unchanged if PDF viewers show the same colours as libjpeg. PDF viewers
 // recognise the colour space only by the number of components and by Adobe's marker. All other files are
 // decoded.
 namespace qmgs {

@@ -28,8 +28,9 @@ struct GS_TransColor {
 using Bytes = std::vector<std::uint8_t>;
 
 // The content of a picture file, whatever its format. Samples are stored as a PDF image needs them: the
-// components of a point side by side, and 16-bit components with the high byte first. Each row begins at a
-// byte, and the top row comes first.
+// components of a pixel side by side, and 16-bit components with the high byte first. Each row begins at a
+// byte, and the top row comes first. If `compression` isn't GS_PLAIN, `samples` holds the compressed data of
+// the file instead.
 struct Picture {
     GS_GraphicType type = GS_PNG;
     int columns = 0;
@@ -44,7 +45,7 @@ struct Picture {
     GS_Predictor predictor = GS_NO_PREDICTOR;
     Bytes samples;
     Bytes palette;  // red, green, blue
-    Bytes alpha;    // 8 bits for each point, or empty; only with uncompressed samples of 8 or 16 bits
+    Bytes alpha;    // 8 bits for each pixel, or empty; only with uncompressed samples of 8 or 16 bits
     std::optional<GS_TransColor> transparent;
     bool zeroIsWhite = false;
     std::optional<std::array<float, 3>> whitePoint;  // this and the range are for Lab
@@ -54,8 +55,9 @@ struct Picture {
 // The largest size of a file, and of the samples in it.
 inline constexpr std::size_t largestPicture = std::size_t{1} << 30;
 
-// Reads a whole file of any format. Throws a std::runtime_error that says what is wrong with the file. When
-// the samples would be larger than the limit, the file is refused before memory is taken for them.
+// Reads a whole file in one of the formats of GS_GraphicType. Throws a std::runtime_error that says what is
+// wrong with the file. A file that is larger than the limit is refused. When the samples would be larger than
+// the limit, the file is refused before memory is taken for them.
 QMGRAPHIC_EXPORT Picture readPicture(Bytes file, std::size_t limit = largestPicture);
 
 }  // namespace qmgs

@@ -209,7 +209,7 @@ public:
     template <typename Take>
     void eachRow(int rows, const Take& take) {
         const std::size_t length = png_get_rowbytes(png_, info_);
-        // Each pass over an interlaced picture fills in points that the earlier passes left out.
+        // Each pass over an interlaced picture fills in pixels that the earlier passes left out.
         Bytes kept(passes_ == 1 ? length : length * static_cast<std::size_t>(rows));
         for (int pass = 1; pass <= passes_; ++pass) {
             for (int i = 0; i < rows; ++i) {

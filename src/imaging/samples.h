@@ -7,7 +7,7 @@
 
 #include "imaging/picture.h"
 
-// Functions on samples that the readers of all formats share.
+// Functions on samples that the functions in pictureFormats.h share.
 namespace qmgs {
 
 using ByteView = std::span<const std::uint8_t>;
@@ -25,7 +25,7 @@ std::uint32_t littleEndian(ByteView file, std::size_t position, int width);
 std::uint32_t bigEndian(ByteView file, std::size_t position, int width);
 ByteView part(ByteView file, std::size_t position, std::size_t length);
 
-// Sets the size. A picture without points is refused, and so is a picture whose samples would take more bytes
+// Sets the size. A picture without pixels is refused, and so is a picture whose samples would take more bytes
 // than the limit.
 void setSize(Picture& picture, std::int64_t columns, std::int64_t rows, int bitsPerPoint, std::size_t limit);
 inline int usableOrientation(unsigned noted) {
@@ -41,19 +41,20 @@ inline std::size_t plausibleSize(std::size_t fileSize) {
     return (std::size_t{4} << 20) + fileSize * 1400;
 }
 
-// The form of decoded rows of 8 or 16 bits.
+// The samples of each pixel in a decoded row. Rows with fewer than 8 bits for each sample can only be copied
+// as they are.
 struct PointLayout {
-    int samples = 0;          // the number of samples for each point
+    int samples = 0;          // the number of samples for each pixel
     int alpha = -1;           // the position of alpha among the samples, or -1; the colours come first
     bool divides = false;     // the colours were multiplied by alpha, and have to be divided
     bool swapsBytes = false;  // 16-bit samples have the low byte first, and have to be swapped
 };
 // Appends a row to samples and alpha. The picture's colour space and bits must be set before.
 void appendRow(Picture& picture, const std::uint8_t* row, const PointLayout& layout);
-// Drops alpha when no point is transparent.
+// Drops alpha when no pixel is transparent.
 void finishAlpha(Picture& picture);
 
-// Appends a row that has one byte for each point. The points are packed to the number of bits that the
+// Appends a row that has one byte for each pixel. The pixels are packed to the number of bits that the
 // picture has.
 void appendPacked(Picture& picture, const std::uint8_t* row);
 

@@ -12,10 +12,10 @@
 #include "imaging/samples.h"
 #include "platform/lateFunction.h"
 
-// If a PDF supports the colour space of the file, the samples are read row by row. Samples with an unusual
-// number of bits are widened to 8 or 16 bits. The indices of a palette are replaced by colours when they have
-// an unusual number of bits, or alpha beside them. If a PDF doesn't support the colour space, libtiff
-// converts the picture to red, green, blue and alpha.
+// If a PDF supports the colour space of the file, and libtiff can give the rows one by one, the samples are
+// read row by row. Samples with an unusual number of bits are widened to 8 or 16 bits. The indices of a
+// palette are replaced by colours when they have an unusual number of bits, or alpha beside them. libtiff
+// converts all other pictures to red, green, blue and alpha.
 namespace qmgs {
 
 namespace {
@@ -407,7 +407,7 @@ void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
     setSize(picture, picture.columns, picture.rows, 32, limit);
     const std::size_t columns = static_cast<std::size_t>(picture.columns);
     const std::size_t count = columns * static_cast<std::size_t>(picture.rows);
-    // Refuses a short file with very many points. Each of them takes at least one bit before the conversion.
+    // Refuses a short file with very many pixels. Each pixel takes at least one bit before the conversion.
     if (count / 8 > file.largestPiece()) {
         refuseCutFile();
     }

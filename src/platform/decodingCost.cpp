@@ -46,7 +46,7 @@ std::int64_t costOfNumber(std::int64_t bytes) {
 // The cost of the elements in `der`. When an element contains bytes that are no valid encoding, counting ends
 // for this element. That is no error, because libcrypto keeps some such bytes as they are. `relativeNames`
 // grows by the number of revocation lists whose place is named relative to an issuer. Such a name is an
-// element [1] within [0].
+// element [1] within [0]. With `isKey`, the cost of calculating with the numbers in `der` is added.
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
     constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // precedes the field of an unnamed curve
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;

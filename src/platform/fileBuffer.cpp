@@ -110,7 +110,7 @@ FileBuffer::int_type FileBuffer::underflow() {
     return traits_type::to_int_type(*gptr());
 }
 
-// Data that is larger than the buffer is written directly.
+// Data that is at least as long as the buffer is written directly.
 std::streamsize FileBuffer::xsputn(const char* bytes, std::streamsize count) {
     if (count < static_cast<std::streamsize>(buffer_.size())) {
         return std::streambuf::xsputn(bytes, count);

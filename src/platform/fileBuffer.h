@@ -8,8 +8,9 @@
 
 namespace quillmark {
 
-// A stream buffer over a file descriptor that remembers every failure, also when the stream's state is
-// cleared afterwards. Reads and writes share one position, as in std::filebuf. Does not own the descriptor.
+// A stream buffer over a file descriptor. It remembers that reading or writing has failed, also when the
+// stream's state is cleared afterwards. Reads and writes share one position, as in std::filebuf. The buffer
+// doesn't own the descriptor.
 class FileBuffer : public std::streambuf {
 public:
     FileBuffer(int descriptor, bool canSeek);
@@ -22,13 +23,14 @@ public:
     bool erase();  // deletes the whole content; call it only when canSeek() is true
 
 protected:
-    // The calls that reach the file. Results and errno are those of the system's calls.
+    // Only these functions use the file; derived classes may replace them. writeAt() and readAt() return what
+    // pwrite() and pread() return, and set errno as they do.
     virtual ssize_t writeAt(const char* bytes, std::size_t count, std::int64_t position);
     virtual ssize_t readAt(char* bytes, std::size_t count, std::int64_t position);
     virtual std::int64_t length();  // -1 when the length is unknown
     virtual bool cutOff();          // deletes the whole content
 
-    bool writeAll(const char* bytes, std::size_t count);  // at start_, which then moves on
+    bool writeAll(const char* bytes, std::size_t count);  // writes at start_, and moves it on
 
     int descriptor_;
     std::int64_t start_ = 0;  // file position of the buffer's first byte

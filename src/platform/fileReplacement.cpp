@@ -33,8 +33,8 @@ struct Target {
     int openDescriptor = -1;  // set when the path names an open file of this process, such as /dev/stdout
 };
 
-// Follows symbolic links one by one. The last link may point to a file that does not exist yet, and the links
-// in /proc/self/fd may show a text that is no path.
+// Follows symbolic links one by one. realpath() can't do this: the last link may point to a file that does
+// not exist yet, and the links in /proc/self/fd may show a text that is no path.
 Target resolve(std::string path) {
     for (int links = 0; links < 40; ++links) {
         for (std::string_view prefix : {"/proc/self/fd/", "/dev/fd/"}) {
@@ -154,8 +154,8 @@ void FileReplacement::State::openBeside() {
         return;
     }
     temporary = folderOf(target) + name;
-    // A new file for which the caller names no mode gets it from the umask here. In all other cases the mode
-    // is set before the rename, and nobody else may read the file until then.
+    // When the file is new and the caller names no mode, the umask decides the mode here. In all other cases
+    // the mode is set before the rename, and nobody else may read the file until then.
     const mode_t first = old || mode ? 0600 : 0666;
     const std::string folder = folderOf(target);
     descriptor = ::open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, first);

@@ -12,14 +12,15 @@
 
 namespace quillmark {
 
-// The only way in which the project writes to a path that a user named. The new content goes to a temporary
-// file beside the target, which takes the target's place in commit(). Until then, and after any failure, the
-// old file is as it was. A target that is no regular file (a pipe, /dev/stdout) is written directly. In a
-// folder with the sticky bit no link of another owner is followed.
+// Writes a file to a path that a user named. The new content goes to a temporary file beside the target. In
+// commit(), the temporary file takes the target's place. Until then, and after any failure, the old file is
+// as it was. A target that is no regular file (a pipe, /dev/stdout) is written directly. In a folder with the
+// sticky bit no link of another owner is followed.
 class QUILLMARK_PLATFORM_EXPORT FileReplacement {
 public:
-    // `mode` is the mode of the written file. Without `mode`, a replaced file keeps its mode, and a new file
-    // gets 0666 less the umask.
+    // `mode` is the mode of the written file. Without `mode`, a new file gets 0666 less the umask, and a
+    // replaced file keeps its mode. When the replaced file can't keep its owner or group, it may lose some
+    // rights of its old mode.
     explicit FileReplacement(const std::string& path, std::optional<mode_t> mode = std::nullopt);
     ~FileReplacement();
     FileReplacement(const FileReplacement&) = delete;
@@ -32,11 +33,12 @@ public:
     // False when the target cannot be written; stream() then fails from the start.
     bool isOpen() const;
 
-    // The stream for writing the new content. Reading and changing the position work only when the target is
-    // a regular file.
+    // The stream for writing the new content. Reading and changing the position don't work when the target is
+    // written directly.
     std::iostream& stream();
 
-    // True when the stream belongs to a FileReplacement, and its new content stays hidden until commit().
+    // Whether nobody sees what is written to the stream until the writing has ended. This is true for a
+    // FileReplacement that doesn't write the target directly, and for a TemporaryStream.
     static bool isHidden(const std::ostream& stream);
     // Deletes what was written to such a stream; false when that is impossible.
     [[nodiscard]] static bool erase(std::ostream& stream);

@@ -28,14 +28,14 @@ constexpr int hexDigitValue(char32_t character) {
     return lower >= 'a' && lower <= 'f' ? static_cast<int>(lower - 'a') + 10 : -1;
 }
 
-// Appends two digits for each byte, without separators.
+// Both functions write each byte as two digits, without separators.
 inline void appendHex(std::string& text, unsigned char byte, HexCase letters) {
     text += {hexDigit(byte >> 4U, letters), hexDigit(byte, letters)};
 }
 QUILLMARK_PLATFORM_EXPORT std::string hexText(std::span<const unsigned char> bytes, HexCase letters);
 
-// The bytes that the digits stand for, in upper or lower case. No value when there is any other character, or
-// an odd number of digits.
+// The bytes that the digits stand for. The digits may be in upper or lower case. No value when there is any
+// other character, or an odd number of digits.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits);
 // The bytes for hexadecimal digits that come from outside. This never fails. A single digit at the end is
 // left out. Another character than a digit ends its pair: "5x" gives 5, and "x5" gives 0.

@@ -24,8 +24,8 @@ struct HttpHeader {
 
 // A limit of zero means no limit.
 struct HttpLimits {
-    std::chrono::milliseconds connect{5000};  // for finding the address, the connection and TLS together
-    std::chrono::milliseconds idle{60000};    // no byte in either direction while we wait for the server
+    std::chrono::milliseconds connect{5000};  // for looking up the host, the connection and TLS together
+    std::chrono::milliseconds idle{60000};    // the longest wait without a byte in either direction
     std::chrono::milliseconds whole{0};       // from the start of the request to the last byte
     std::int64_t bodyBytes = 16 << 20;        // for the body of the reply
 };
@@ -37,7 +37,7 @@ struct HttpRequest {
     // The address in UTF-8; it is sent as escapedAddress() writes it.
     std::string address{};
     std::vector<HttpHeader> headers{};
-    std::string body{};  // only sent by post, also after redirects
+    std::string body{};  // sent only with `post`, and sent again after each redirect
     HttpLimits limits{};
     bool staysWithServer = false;  // follow a redirect only when scheme, host and port stay the same
 };
@@ -48,12 +48,14 @@ struct HttpFailure {
         // The address, or that of a redirect, is malformed or isn't http or https. Also for too many
         // redirects, for a redirect that `staysWithServer` forbids, and for a header that can't be sent.
         address,
-        connection,   // unknown host, nobody listens, no common TLS
-        timeLimit,    // the limit for connect, idle or whole was reached
-        certificate,  // the server's certificate isn't trusted, or belongs to another host
-        noHttp,       // connected, but no valid HTTP answer came
-        cutOff,       // the reply ended early or its body was malformed
-        tooLarge,     // more than limits.bodyBytes
+        connection,  // the host is unknown, nobody listens there, or TLS fails
+        timeLimit,   // the limit for connect, idle or whole was reached
+        // The server's certificate isn't trusted, or belongs to another host. Also when SSL_CERT_FILE can't
+        // be read.
+        certificate,
+        noHttp,    // connected, but no valid HTTP answer came
+        cutOff,    // the reply ended early or its body was malformed
+        tooLarge,  // more than limits.bodyBytes
     };
     Kind kind;
     std::string text;
@@ -61,10 +63,11 @@ struct HttpFailure {
 
 // Status and headers of the final reply. A status such as 404 is an answer, too, not a failure.
 struct QUILLMARK_PLATFORM_EXPORT HttpHead {
-    int status = 0;  // 0: no answer
+    int status = 0;  // 0: no final reply came, and `headers` means nothing
     std::vector<HttpHeader> headers;
 
-    // The value of the first header with this name, in upper or lower case. Empty when there is none.
+    // Returns the value of the first header with this name, or an empty text when there is none. Upper and
+    // lower case count as the same.
     std::string_view header(std::string_view name) const;
     // The type alone: "text/xml" for "text/xml; charset=UTF-8".
     std::string_view contentType() const;
@@ -89,9 +92,9 @@ public:
 
     const HttpHead& head() const;
 
-    // Waits for at least one byte, and returns the number of bytes written to the buffer. 0 means the end:
-    // the body is complete when failure() is empty, and only then. All that arrived before a failure is given
-    // first.
+    // Waits for at least one byte, and returns the number of bytes written to the buffer, which must not be
+    // empty. Returns 0 when nothing more will come. The body is then complete if failure() is empty, and
+    // otherwise cut off. All bytes that arrived before a failure are given first.
     std::size_t read(std::span<char> buffer);
     const std::optional<HttpFailure>& failure() const;
 
@@ -108,9 +111,9 @@ QUILLMARK_PLATFORM_EXPORT bool isWebAddress(std::string_view address);
 // Escapes that the address already has stay.
 QUILLMARK_PLATFORM_EXPORT std::string escapedAddress(std::string_view address);
 
-// The server to which a request for the address goes, as "https://example.org:8080". It is only ASCII: names
-// in other scripts have the form in which they are looked up ("xn--..."). Empty when the address is
-// malformed, or when curl can't be used.
+// Returns the server to which a request for the address goes, as "https://example.org:8080". The port is left
+// out when it is the usual one. The text is only ASCII: names in other scripts have the form in which they
+// are looked up ("xn--..."). It is empty when the address is malformed, or when curl can't be used.
 QUILLMARK_PLATFORM_EXPORT std::string serverOf(std::string_view address);
 
 // The User-Agent of every request: "QuillMark (" + version + ")".

@@ -26,7 +26,7 @@ public:
     enum class State {
         HUNGRY,      // needs more input; if there is none, the data was cut short
         BUSY,        // next() may have more
-        END,         // complete, and the checksum is right
+        END,         // complete; the checksum is right, if there is one
         OVER_LIMIT,  // there is more data than the limit allows
         DAMAGED,
         NO_MEMORY,
@@ -41,8 +41,8 @@ public:
     // stay until next() has given everything.
     void give(std::span<const std::uint8_t> input);
 
-    // The next bytes, valid until the next call. Empty when more input is needed, or when nothing follows:
-    // see state(). The good bytes in front of a damaged place are still given.
+    // The next bytes, valid until next() is called again. Empty when more input is needed, or when nothing
+    // follows: see state(). The good bytes in front of a damaged place are still given.
     [[nodiscard]] std::span<const std::uint8_t> next();
 
     [[nodiscard]] State state() const;

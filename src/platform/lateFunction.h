@@ -10,7 +10,7 @@ namespace quillmark {
 // std::runtime_error when the library or the function is missing.
 QUILLMARK_PLATFORM_EXPORT void* lateSymbol(const std::string& library, const char* name);
 
-// The libraries that were needed so far and aren't installed, as "libone.so.1, libtwo.so.2".
+// The libraries for which lateSymbol() has failed so far, as "libone.so.1, libtwo.so.2".
 QUILLMARK_PLATFORM_EXPORT std::string missingLibraries();
 
 }  // namespace quillmark

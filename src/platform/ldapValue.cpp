@@ -57,7 +57,7 @@ timeval timevalOf(milliseconds time) {
     return {time.count() / 1000, time.count() % 1000 * 1000};
 }
 
-// Returns null when no connection can be made in time.
+// Returns null when no connection can be made. `socket` gets the descriptor of the connection.
 Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& socket) {
     std::string server;
     milliseconds connect = limits.connect;
@@ -93,7 +93,7 @@ Connection connectTo(const LDAPURLDesc& url, const HttpLimits& limits, int& sock
     return connection;
 }
 
-// The next message of the answer; null when none comes in time.
+// Returns the next message of the answer, or null when the connection fails or a time limit is reached.
 Message receive(LDAP* connection, int search, int socket, milliseconds idle, Clock::time_point end) {
     while (Clock::now() < end) {  // the limit also holds when messages never stop coming
         timeval now{};

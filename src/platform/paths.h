@@ -16,7 +16,7 @@ namespace quillmark {
 QUILLMARK_PLATFORM_EXPORT std::optional<std::string> pathFromUtf16(std::u16string_view text);
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> pathToUtf16(std::string_view path);
 
-// The user's folders by the XDG rules; empty when neither the XDG variable nor HOME is set.
+// The user's folders by the XDG rules; empty when neither the XDG variable nor HOME names one.
 QUILLMARK_PLATFORM_EXPORT std::string userConfigFolder();
 QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
 

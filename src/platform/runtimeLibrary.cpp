@@ -59,7 +59,7 @@ std::string folderOfModule(const void* address) {
     std::filesystem::path file = "/proc/self/exe";
     Dl_info info{};
     link_map* module = nullptr;
-    // The program itself has no name in this list.
+    // When the address is in the program itself, the name is empty, and `file` stays as it is.
     if (address && dladdr1(address, &info, reinterpret_cast<void**>(&module), RTLD_DL_LINKMAP) && module &&
         *module->l_name) {
         file = module->l_name;

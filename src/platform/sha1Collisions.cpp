@@ -1,8 +1,8 @@
 // How a collision is found: all known attacks change a block by one of a few patterns. In the middle of the
 // 80 steps, the digest's inner state is then the same for the original and for the changed block. So the
 // search changes each block by each pattern, and calculates from the middle in both directions. If both
-// blocks lead to the same digest, somebody has made them for that. Nearly all patterns are ruled out by the
-// first steps, which are calculated for several blocks at once.
+// blocks lead to the same digest, somebody has made them for that. Nearly always, a few steps from the middle
+// already show that a pattern doesn't fit. These few steps are calculated for several blocks at once.
 //
 // The patterns are those of S. Manuel, "Classification and generation of disturbance vectors for collision
 // attacks against SHA-1"; the method is that of M. Stevens, "Counter-cryptanalysis".
@@ -35,8 +35,8 @@ constexpr int stateSize = 5;
 // a vector with one number of each block.
 template <typename Word>
 using Message = std::array<Word, steps>;
-// The last word of the inner state before each step. The other words of that state are the last words before
-// later steps.
+// The last word of the inner state before each step. stateBefore() calculates the other words of that state
+// from the next four elements.
 template <typename Word>
 using Row = std::array<Word, steps + stateSize>;
 
@@ -66,7 +66,7 @@ struct State {
         goBackTo(a - turned(b, 5) - constantOf(step) - message, step);
     }
 
-    // `sum` is the last word before the step plus the result of mixed().
+    // `sum` is the last word of the state before the step, plus the result of mixed() for that state.
     [[gnu::always_inline]] void goBackTo(const Word& sum, int step) {
         a = b, b = turned(c, 2), c = d, d = e;
         e = sum - mixed(step);
@@ -329,7 +329,8 @@ void Sha1Collisions::finishThread() {
     }
 }
 
-// Gives a piece to a thread that searches it, while the caller gets more data.
+// Gives a full piece to the thread, which searches it while the caller gets more data. When no thread can be
+// started, searches the piece at once.
 void Sha1Collisions::finishPiece() {
     if (!thread_.joinable()) {
         try {

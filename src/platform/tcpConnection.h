@@ -20,7 +20,7 @@ struct SocketAddress {
 };
 
 // Returns the IPv4 and IPv6 addresses of the host in the order in which to try them. The result is empty when
-// the host is unknown or when the lookup takes longer than the limit.
+// the host is unknown or when the lookup takes longer than the limit. A limit of zero means no limit.
 QUILLMARK_PLATFORM_EXPORT std::vector<SocketAddress> resolveHost(const std::string& host, std::uint16_t port,
                                                                  std::chrono::milliseconds limit);
 
@@ -33,7 +33,7 @@ struct TcpLimits {
 
 class QUILLMARK_PLATFORM_EXPORT TcpConnection {
 public:
-    // Connects to the first address that answers.
+    // Connects to the first address that accepts the connection. When none does, isOpen() is false.
     TcpConnection(const std::vector<SocketAddress>& addresses, const TcpLimits& limits);
     ~TcpConnection();
     TcpConnection(const TcpConnection&) = delete;

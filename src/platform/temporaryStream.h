@@ -20,8 +20,8 @@ public:
     explicit TemporaryStream(std::unique_ptr<std::istream> source);
     ~TemporaryStream() override;
 
-    // Returns a sentence that gives the system's reason for the first failure. The text is empty when nothing
-    // failed.
+    // Returns a sentence that gives the system's reason when the data couldn't be stored or read again.
+    // Otherwise the text is empty, also when the source broke off.
     std::string failure() const;
 
 private:

@@ -45,7 +45,8 @@ std::atomic<bool> utf8WhenUnset = false;
 using Converter = Owner<UConverter, ucnv_close>;
 
 Converter openConverter(std::string_view encoding) {
-    // ICU's "windows-31j" and plain "ibm-943" convert the wave dash and some other signs in another way.
+    // The name must be complete: ICU's plain "ibm-943" is another converter, which gives other characters for
+    // the wave dash and some other signs.
     const std::string name(encoding == "WINDOWS31J" ? "ibm-943_P15A-2003" : encoding);
     UErrorCode error = U_ZERO_ERROR;
     // ICU would open its default converter for an empty name.

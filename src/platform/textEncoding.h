@@ -10,13 +10,13 @@ namespace quillmark {
 
 // The encoding of the narrow texts of the product's interfaces: "WINDOWS31J", "EUC-JP", "ISO-2022-JP" or
 // "UTF-8". Each call reads the name from PLX_MBCS_ENCODING or, when that variable isn't set, from LANG. When
-// this gives none of the four names, the encoding is WINDOWS31J, unless useUtf8WhenUnset() was called. File
-// paths are never converted to this encoding.
+// this gives none of the four names, the encoding is WINDOWS31J, unless useUtf8WhenUnset() makes it UTF-8.
+// File paths are never converted to this encoding.
 QUILLMARK_PLATFORM_EXPORT std::string narrowEncoding();
 
 // Makes UTF-8 the encoding for the whole process when neither PLX_MBCS_ENCODING nor LANG names one of the
-// four encodings. Every main() calls this first, and so do the libraries for Java and for other compilers
-// when they are loaded.
+// four encodings. Every program of the product calls this first. The libraries for Java and for other
+// compilers call it when they are loaded.
 QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
 
 enum class Unmappable { substitute, refuse };

@@ -13,10 +13,10 @@
 struct _xmlDoc;
 struct _xmlNode;
 
-// A small XML document in memory, for settings and messages. Loading never uses the network, and reads no
-// file except the one that the caller names. Names are UTF-8 and include the prefix ("p:name"); values are
-// UTF-16. Characters that XML does not allow in a value (control characters, unpaired surrogates) are stored
-// as U+FFFD, so that every document that is written can be read again.
+// A small XML document in memory, for settings, messages and metadata. Loading never uses the network, and
+// reads no file except the one that the caller names. Names are UTF-8 and include the prefix ("p:name");
+// values are UTF-16. Characters that XML does not allow in a value (control characters, unpaired surrogates)
+// are stored as U+FFFD, so that they never make a written document unreadable.
 namespace quillmark {
 
 struct XmlAttribute {
@@ -38,9 +38,9 @@ public:
     Kind kind() const;
     std::string name() const;  // the name of an element, processing instruction or entity; else empty
     std::string namespaceUri() const;
-    std::u16string text() const;  // all text and CDATA below the node; without children, its own content
+    std::u16string text() const;  // all text and CDATA below an element; the content of any other node
 
-    XmlNode parent() const;  // none for the root element
+    XmlNode parent() const;  // none for the root element and for the nodes beside it
     XmlNode firstChild() const;
     XmlNode nextSibling() const;
     std::vector<XmlNode> children() const;                          // children of every kind, in order
@@ -67,7 +67,8 @@ private:
 // The text without the blanks and line ends around it, which somebody may have added to make a file readable.
 QUILLMARK_PLATFORM_EXPORT std::u16string_view withoutBlanksAround(std::u16string_view text);
 
-// The first error of a text that is not well-formed; line and column are 0 when a file cannot be read.
+// The first reason why a document could not be loaded. Line and column are 0 when the reason has no place in
+// the text, such as a file that cannot be read.
 struct XmlError {
     std::string reason;
     int line = 0;
@@ -80,7 +81,7 @@ struct XmlLoading {
     // Put the texts of entities in place of the references; works only with allowDoctype. External entities
     // are empty.
     bool expandEntities = false;
-    // Accept texts of more than 10,000,000 bytes. Only for files that the user names.
+    // Accept single texts and values of more than 10,000,000 bytes. Only for files that the user names.
     bool allowLongTexts = false;
 };
 

@@ -19,10 +19,10 @@
  *
  * The charsets are UTF-8, UTF-16, ISO-10646-UCS-2, ISO-10646-UCS-4, ISO-646IRV (ASCII), ISO-8859-1,
  * Shift_JIS, WINDOWS31J, EUC-JP, EUC-JP-FIX, ISO-2022-JP, ChineseGBK, ChineseBIG5 and KoreanKSC (EUC-KR);
- * cconvEnumGroup lists them. Other charsets, such as windows-1252 or ISO-8859-2, aren't known.
+ * cconvEnumGroup lists them. ISO-8859-1 can also be written as ISO8859-1. Other charsets, such as
+ * windows-1252 or ISO-8859-2, aren't known.
  *
- * UTF-8 isn't checked: most broken sequences come out as some other character, and no result below reports
- * them.
+ * UTF-8 isn't checked: most broken sequences come out as some other character, without any error.
  */
 
 #include <stdint.h>
@@ -37,7 +37,9 @@ enum CconvStatus {
     CCONV_DONE = 0,            /* the source is consumed, or the call succeeded */
     CCONV_UNKNOWN_CHARSET = 1, /* also: the context is not bound to two charsets */
     CCONV_DECODED = 11,        /* inside cconvConvert: a character waits for the encoder */
-    CCONV_SOURCE_CUT = 12,     /* the source ends inside a character: append more bytes and call again */
+    /* The source ends inside a character, or before it is clear whether it begins with a byte-order mark:
+     * append more bytes and call again. In ISO-2022-JP, also an unknown escape sequence at sourceUsed. */
+    CCONV_SOURCE_CUT = 12,
     CCONV_SOURCE_INVALID = 13, /* bytes at or before sourceUsed are no character (only without skipInvalid) */
     CCONV_READY = 21,          /* inside cconvConvert: ready for the next character */
     CCONV_DEST_FULL = 22,      /* make room and call again: the waiting character is written first */
@@ -70,8 +72,8 @@ typedef struct CconvDestAttr {
     /* 2 CR, 3 LF, 4 U+2028, 5 U+2029, any other value CR LF. When the charset isn't Unicode, 4 and 5 also
      * mean CR LF. */
     uint32_t lineEnd;
-    /* For UCS-2 only: how to write characters that WINDOWS31J lacks. 0 writes the characters themselves, 1
-     * writes references such as "&#x1F600;", any other value writes references such as "&#128512;". */
+    /* For UCS-2 only: how to write characters that WINDOWS31J lacks. 0 writes no references, 1 writes
+     * references such as "&#x1F600;", any other value writes references such as "&#128512;". */
     uint32_t charRefMode;
 } CconvDestAttr;
 
@@ -150,11 +152,12 @@ typedef struct CconvDetectBlock {
 KVL_EXPORT int cconvInitConvert(CconvContext* context, const CconvDestAttr* attributes, const char* charset);
 
 /* Binds an initialised context to the charset of the source. This is also allowed between two calls of
- * cconvConvert. */
+ * cconvConvert, but not after CCONV_DEST_FULL: the waiting character would be lost. */
 KVL_EXPORT int cconvChgCharset(CconvContext* context, const CconvSourceAttr* attributes, const char* charset);
 
 /* Sets the language of the text that follows. Texts in UTF-8, UTF-16 and UCS-4 get a language tag for it, but
- * not when `language` in CconvDestAttr was empty. */
+ * not when `language` in CconvDestAttr was empty. Don't call this function after CCONV_DEST_FULL: the waiting
+ * character would be lost. */
 KVL_EXPORT int cconvChgLang(CconvContext* context, const char* language);
 
 KVL_EXPORT int cconvConvert(CconvContext* context);
@@ -179,21 +182,22 @@ KVL_EXPORT int cconvIsEndianAware(const char* charset);
 /* Returns how many bytes from the start of the text can be kept: at most `limit`, and without cutting a
  * character or a CR LF. But a surrogate pair of UTF-16 or a character of EUC-JP-FIX can be cut. For an
  * unknown charset, returns the whole length, even when it is above `limit`. So write the names exactly as
- * above, but ISO-8859-1 as "ISO8859-1". ISO-646IRV is unknown here. */
+ * above, but ISO-8859-1 as "ISO8859-1". ISO-646IRV is unknown here. Returns 0 for an ISO-2022-JP text that
+ * doesn't begin with an escape sequence. */
 KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* charset);
 
 /*
- * The functions above look for the charset tables when one of them is first called: in the folder that
- * KVL_setCharsetPath() has set before, else in base2/ or QuillMark/charsets/ beside the library, else in the
- * folder that PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH names. Without tables every charset is unknown. For normal
- * use, none of the following functions is needed.
+ * Conversions need charset tables. The folder with the tables is looked for once, at the first use: in the
+ * folder that KVL_setCharsetPath() has set before, else in base2/ or QuillMark/charsets/ beside the library,
+ * else in the folder that PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH names. Without tables no text can be converted.
+ * For normal use, none of the following functions is needed.
  */
 KVL_EXPORT void KVL_setCharsetPath(const char* folder);
 KVL_EXPORT int startProcess(void);
 KVL_EXPORT void endProcess(void); /* no effect */
 
 /* Adds the charsets whose rule files are new in the folder. Don't call it while texts are converted. Returns
- * 1 when the folder has any rule file. */
+ * 1 when the folder has any usable rule file. */
 KVL_EXPORT int cconvLoadRule(void);
 
 /* Sets the number of keys in a block of the tables, for tables that are loaded later. The size 0 stands for

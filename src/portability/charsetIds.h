@@ -36,7 +36,7 @@ inline constexpr std::array fixedCharsetIds = {
 };
 
 // Returns the ID of a charset or code set. Upper and lower case don't matter. When a name has no fixed ID,
-// the ID is calculated from the letters, so two such names may have the same ID.
+// the ID is calculated from the letters. Another name may then have the same ID.
 constexpr std::uint32_t charsetId(std::string_view name) {
     for (const FixedCharsetId& fixed : fixedCharsetIds) {
         bool equal = fixed.name.size() == name.size();

@@ -47,7 +47,7 @@ inline std::uint32_t userDefinedCodePoint(const CodeSet& set, std::uint32_t code
 // Copies the name of a language, and cuts it when it is too long. Null counts as an empty name.
 void copyLanguage(char (&to)[260], const char* from);
 
-// Ends a decoder that has found no character. The next call starts at `position`.
+// Sets the result of a decoder. The next call starts at `position`.
 inline void endDecoding(CconvContext& context, int status, std::int32_t position) {
     context.status = status;
     context.sourceUsed = position;

@@ -24,9 +24,9 @@ public:
     // Without this call, lookup() returns the key itself.
     void setSource(std::string file, TableTextForm form);
 
-    // Loads the table if needed. Returns false when the table has no source. When the source file is missing
-    // or empty, the first call returns false, and later calls return true. `building` is locked while the
-    // table is read.
+    // Loads the table if needed. Returns false when setSource() wasn't called. When the table turns out to be
+    // empty, such as when its file is missing, the first call returns false, and later calls return true.
+    // `building` is locked while the table is read.
     bool ensureLoaded(const std::string& folder, std::mutex& building);
 
     // Returns the value of the key. Returns 0 when the table doesn't have the key, and when the table has a

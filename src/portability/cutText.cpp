@@ -95,7 +95,7 @@ int cutUnits(const Text& text) {
 
 // The length that can be kept of an ISO-2022-JP text. An escape sequence tells how many bytes a character
 // has. When the text doesn't begin with an escape sequence, nothing is kept. An escape sequence is kept only
-// together with a character behind it.
+// when there is room for a character behind it.
 int cutIso2022Jp(const Text& text) {
     int kept = 0;
     int width = 0;

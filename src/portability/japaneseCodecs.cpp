@@ -49,7 +49,8 @@ void decodePair(CconvContext& context, int lowMask, SetOf setOf) {
     }
 }
 
-// The Shift_JIS decoders use all sets of the registry, even when the charset doesn't list them.
+// Delivers a code for the Shift_JIS decoders, which also use code sets that the charset doesn't list. Returns
+// false when the set doesn't have the code.
 bool deliverRegistered(CconvContext& context, const ByteReader& in, std::uint32_t setId,
                        std::uint32_t rawCode, std::uint32_t code) {
     const CodeSet* set = context.srcCharset->registry->findCodeSet(setId);
@@ -146,8 +147,8 @@ bool putBytes(CconvContext& context, std::initializer_list<std::uint32_t> bytes)
     return place != nullptr;
 }
 
-// Writes the characters of EUC-JP and the escape sequences of ISO-2022-JP. The last byte of the destination
-// is never used.
+// Writes the characters of EUC-JP and the escape sequences of ISO-2022-JP. Leaves the last byte of the
+// destination free.
 bool putBytesBelowEnd(CconvContext& context, std::initializer_list<std::uint32_t> bytes) {
     if (context.destCapacity - context.destUsed <= static_cast<std::int32_t>(bytes.size())) {
         context.status = CCONV_DEST_FULL;

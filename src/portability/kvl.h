@@ -81,8 +81,8 @@ KVL_EXPORT int KVL_X_FilePutDWord(KvlOrderedFile* file, uint32_t value);
 
 /*
  * A log file is only written when the flags have bit 0x10000. GetLogFileName puts the first three characters
- * of `number` and ".log" in place of the extension: trace.txt and 0012 give trace001.log. The buffer must
- * have room for 159 bytes.
+ * of `number` and ".log" in place of the extension: trace.txt and 0012 give trace001.log. Only the first 150
+ * bytes of `base` are used. The buffer must have room for 159 bytes.
  */
 KVL_EXPORT FILE* kvl_logfopen(uint32_t flags, const char* path);
 KVL_EXPORT int kvl_logfclose(uint32_t flags, FILE* file);
@@ -116,9 +116,9 @@ KVL_EXPORT int KVL_nextDrivePathDelimiter(const char* path); /* index of the fir
 KVL_EXPORT int KVL_getPathBreak(const char* path);           /* index of the last "/", or 0 */
 
 /*
- * Lists the files that match a pattern such as "folder/a*.txt", sorted by name. Opening returns 1 when there
- * is a match; reading returns 0 at the end. Wide functions skip names that are not UTF-8. After a successful
- * opening, call the closing function.
+ * Lists the files and folders that match a pattern such as "folder/a*.txt", sorted by name. Opening returns 1
+ * when there is a match; reading returns 0 at the end. Wide functions skip names that are not UTF-8. After a
+ * successful opening, call the closing function.
  */
 typedef struct KvlDir {
     void* search;
@@ -139,7 +139,7 @@ KVL_EXPORT int KVL_closedir(KvlDir* scan);
 KVL_EXPORT int KVL_ASC_opendir(const char* pattern, KvlDir* scan);
 KVL_EXPORT int KVL_ASC_readdir(KvlDir* scan, KvlNarrowDirEntry* entry);
 KVL_EXPORT int KVL_ASC_closedir(KvlDir* scan);
-KVL_EXPORT int KVL_FindFile(const char* pattern); /* returns 0 when a file matches, else -1 */
+KVL_EXPORT int KVL_FindFile(const char* pattern); /* returns 0 when something matches, else -1 */
 
 KVL_EXPORT int KVL_STAT(const char* path, struct stat* status);
 KVL_EXPORT int KVL_MkDir(const char* path);
@@ -167,7 +167,7 @@ KVL_EXPORT uint16_t KVL_unicodetosjis(uint16_t codePoint);
  * Convert a text that ends with a zero between UCS-2 and WINDOWS31J; line ends become CR LF. The result gets
  * no terminator: fill the destination with zeros before. For a source of n units or bytes, the destination
  * must have room for 2 * n + 2 bytes. More is never written, so a result in UCS-2 may end early when its line
- * ends have become longer. Return 1 when all was converted, else 0.
+ * ends have become longer. Return 1 when the whole source was read, else 0.
  */
 KVL_EXPORT int KVL_ucs2sjisstr(char* destination, const char16_t* source);
 KVL_EXPORT int KVL_sjis2ucsstr(char16_t* destination, const char* source);
@@ -186,12 +186,12 @@ KVL_EXPORT int KVL_isucs2ank(uint16_t character);
 KVL_EXPORT int KVL_isucs2zenhira(uint16_t character); /* full-width hiragana */
 KVL_EXPORT int KVL_isucs2zenkata(uint16_t character); /* full-width katakana */
 KVL_EXPORT uint32_t KVL_isjis(uint32_t code);
-KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* for other codes: the code without its low 16 bits */
+KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* only looks at the low 16 bits; the others stay */
 
 /*
  * Functions for UCS-2 strings, like those of the C library for char, with three differences: KVL_ucs2strncmp
- * compares one unit more than `count`, KVL_ucs2strncpy writes a terminator behind the `count` units, and
- * KVL_ucs2strchr never finds the terminator.
+ * compares one unit more than `count`, KVL_ucs2strncpy always writes exactly one terminator behind the copied
+ * units, and KVL_ucs2strchr never finds the terminator.
  */
 KVL_EXPORT char16_t* KVL_ucs2strcat(char16_t* destination, const char16_t* source);
 KVL_EXPORT char16_t* KVL_ucs2strchr(const char16_t* text, char16_t unit);

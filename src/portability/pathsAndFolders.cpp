@@ -66,7 +66,7 @@ struct Search {
     std::size_t next = 0;
 };
 
-// Finds the files that match. Only "*" and "?" have a special meaning in the pattern.
+// Finds the files and folders that match. Only "*" and "?" have a special meaning in the pattern.
 std::vector<std::string> findNames(const std::string& pattern) {
     const std::size_t start = pattern.rfind('/') + 1;
     std::string wanted;

@@ -10,10 +10,10 @@
 #include "portability/charsetRegistry.h"
 #include "portability/tableText.h"
 
-// A rule file names a charset, its two codecs and the subset files of its code sets. Each subset file names
-// the table sources of its set. All these file names are given by entities, which the rule file declares. The
-// files look like XML but are not parsed: the reader searches for the next text that matches an element or
-// attribute. So the order of elements and attributes matters.
+// A rule file names a charset, its two codecs and the subset files of its code sets. A subset file describes
+// one code set, and can name the source of its table. All these file names are given by entities, which the
+// rule file declares. The files look like XML but are not parsed: the reader searches for the next text that
+// matches an element or attribute. So the order of the elements matters.
 //
 // 1. The encoding is found and the text cleaned of processing instructions, comments and line ends.
 // 2. The name and the codecs of the charset are read, then its sets one after the other, the user-defined set

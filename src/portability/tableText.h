@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// The text files of the table folder: rule files, subset files and table sources.
+// Functions for the text files that define the charsets. ruleFiles.cpp describes these files.
 
 namespace quillmark {
 
@@ -19,12 +19,12 @@ struct TableTextForm {
 // Returns the content of the file, or nothing when the file cannot be opened or read completely.
 std::optional<std::string> readTableFile(const std::string& path);
 
-// Returns one code point for each character, and also for a byte-order mark. When the last character is cut,
-// its bytes are left out.
+// Returns the code points of the text, with the byte-order mark if there is one. When the text ends in the
+// middle of a unit of 2 or 4 bytes, the bytes of this unit are left out.
 std::u32string decodeTableText(std::string_view bytes, TableTextForm form);
 
-// Returns the path of a file that a rule file names. The part of `name` behind the last slash becomes lower
-// case.
+// Returns the path of a file in the folder of the tables. `folder` must end with a slash. The part of `name`
+// behind the last slash becomes lower case.
 std::string tablePath(const std::string& folder, std::string_view name);
 
 }  // namespace quillmark

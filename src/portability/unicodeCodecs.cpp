@@ -10,9 +10,13 @@
 #include "portability/codecSteps.h"
 #include "portability/kvl.h"
 
-// Decoding: skip the byte-order mark, read the next code point, and find the code set that has it. Tag
-// characters that no set has are read as the name of a language.
-// Encoding: choose the code, write the byte-order mark, write a change of language, and write the character.
+// How a character is decoded: first a byte-order mark is skipped. Then the next code point is read, and the
+// code set that has it is found. When a language tag comes instead of a character, the name behind it becomes
+// the language of the text.
+//
+// How a character is encoded: first its code is chosen. Then a byte-order mark is written in front of the
+// first character, and a language tag when the language has changed. The code comes last. UCS-2 has no
+// language tags.
 
 namespace quillmark {
 
@@ -30,8 +34,8 @@ const unsigned char* sourcePlace(const CconvContext& context) {
     return static_cast<const unsigned char*>(context.source) + context.sourceUsed;
 }
 
-// Skips a byte-order mark, which can only be at the start of a text. Returns false when more bytes are needed
-// to tell whether there is a mark.
+// Skips a byte-order mark at the start of the text, and takes the byte order from it. Does nothing when the
+// caller doesn't want this. Returns false when more bytes are needed to tell whether there is a mark.
 bool skipByteOrderMark(CconvContext& context, int width) {
     if (!context.srcAttr.detectBom) {
         return true;
@@ -51,8 +55,9 @@ bool skipByteOrderMark(CconvContext& context, int width) {
     return true;
 }
 
-// Reads one code point and moves behind it. When no complete code point is left, `sourceUsed` stays, and the
-// result is CCONV_DONE or CCONV_SOURCE_CUT.
+// Reads one code point, moves `sourceUsed` behind it, and returns CCONV_DECODED. Returns CCONV_DONE at the
+// end of the source. Returns CCONV_SOURCE_CUT when only a part of a code point is left. `sourceUsed` then
+// stays in front of this part.
 using CodePointReader = int (*)(CconvContext& context, std::uint32_t& codePoint);
 
 int endStatus(const CconvContext& context) {
@@ -91,8 +96,8 @@ int readUtf16(CconvContext& context, std::uint32_t& codePoint) {
     return CCONV_DECODED;
 }
 
-// The bytes behind the first one aren't checked, and forms that are longer than needed are accepted. FE and
-// FF, which never occur in UTF-8, are skipped.
+// The bytes behind the first byte of a character aren't checked, and forms that are longer than needed are
+// accepted. FE and FF, which never occur in UTF-8, are skipped in front of a character.
 int readUtf8(CconvContext& context, std::uint32_t& codePoint) {
     ByteReader in(context);
     int lead = in.next();
@@ -132,9 +137,10 @@ bool deliverFromSet(CconvContext& context, std::uint32_t code) {
     return false;
 }
 
-// Reads the name behind a language tag, up to the first character that is no tag character. That character is
-// delivered, and the name becomes the language of the text. A cancel tag also ends the name, but isn't
-// delivered.
+// Reads the name behind a language tag, up to the first code point that is no tag character. This code point
+// is the next character of the text, and the name becomes the language of the text. When no code set has the
+// character, the language stays as it was. A cancel tag also ends the name. No character is then found, and
+// the status becomes CCONV_SOURCE_INVALID.
 void readLanguage(CconvContext& context, CodePointReader read, std::int32_t start) {
     char name[260] = {};
     std::size_t length = 0;
@@ -177,7 +183,8 @@ void decodeCodePoint(CconvContext& context, CodePointReader read) {
     if (code == languageTag) {
         readLanguage(context, read, start);
     } else if (code >= firstTagCharacter && code <= cancelTag) {
-        // Outside of a language tag, a tag character gets no code set, so that no encoder writes it.
+        // Outside of a language tag, a tag character gets no code set. Every encoder then treats it as a
+        // character that the destination lacks.
         context.srcSetId = 0;
         context.srcSetKind = 0;
         ++context.charsDecoded;
@@ -195,8 +202,8 @@ void decodeFixedUnits(CconvContext& context, int markWidth, CodePointReader read
     }
 }
 
-// Enlarges the caller's buffer by `length` bytes. The buffer must come from KVL_malloc. Returns false when
-// this is impossible.
+// Enlarges the caller's buffer, which must come from KVL_malloc, by `length` bytes. Returns false when the
+// buffer can't grow.
 bool growDest(CconvContext& context, int length) {
     if (context.destCapacity > std::numeric_limits<std::int32_t>::max() - length) {
         return false;
@@ -231,8 +238,8 @@ bool putByteOrderMark(CconvContext& context, int length, UnitWriter writer) {
     return true;
 }
 
-// Writes a language tag when the language of the text has changed. Does nothing when the caller named no
-// language at the start.
+// Writes a language tag when the language of the text has changed. Does nothing when `language` in
+// CconvDestAttr was empty.
 bool putLanguageTag(CconvContext& context, UnitWriter writer) {
     if (context.initLanguage[0] == '\0') {
         return true;
@@ -308,7 +315,7 @@ bool writeUtf8(CconvContext& context, std::uint32_t code, int) {
         place[i] = static_cast<unsigned char>(0x80 | (code & 0x3F));
         code >>= 6;
     }
-    // The lead byte begins with as many one bits as the character has bytes.
+    // When the character has several bytes, the first byte begins with as many one bits as there are bytes.
     place[0] = static_cast<unsigned char>(length == 1 ? code : (0xFF00U >> length | code));
     ++context.charsEncoded;
     context.status = CCONV_READY;

@@ -2,8 +2,9 @@
 
 #include "portability/cconv.h"
 
-// Decoders and encoders of the Unicode encodings. They handle byte-order marks and language tags, and for
-// UCS-2 also numeric character references.
+// Decoders and encoders of the Unicode encodings. All of them handle byte-order marks, and those of UTF-8,
+// UTF-16 and UCS-4 also language tags. encodeUcs2() can write characters as numeric references, such as
+// "&#x1F600;".
 
 namespace quillmark {
 

@@ -16,9 +16,8 @@ enum class LxErrorCategory : unsigned short {
     xml = 0x1800,          // XML parsing
 };
 
-// The only exception of this library, thrown and caught by value. It isn't derived from std::exception, so a
-// handler for std::exception doesn't catch an LxError. A code with bit 0x0400 is a warning; code 0 is no
-// error.
+// The exception that this library throws for its errors. It isn't derived from std::exception, so a handler
+// for std::exception doesn't catch an LxError. A code with bit 0x0400 is a warning, and code 0 is no error.
 class TRELCOMMON_EXPORT LxError {
 public:
     LxError() = default;

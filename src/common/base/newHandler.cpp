@@ -1,5 +1,5 @@
-// While the library is loaded, an operator new that fails throws a std::bad_alloc with the text "bad
-// allocation".
+// When the library is loaded, it installs a handler for lack of memory: a failing operator new then throws a
+// std::bad_alloc with the text "bad allocation".
 
 #include <new>
 

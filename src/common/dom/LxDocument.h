@@ -18,9 +18,9 @@ namespace TrelCommon {
 // processing instructions and the DTD of the loaded XML don't become nodes. A document can save the whole
 // tree at once, or one element after the other.
 //
-// The XML may name other files whose text belongs into it. By default, the parser opens such a file only when
-// the file is in or below the document's own folder. The feature LxXmlParser::IGNORE_EXTERNAL_DTD changes
-// this.
+// The XML may name other files whose text belongs into it. By default, the parser opens only files that are
+// in one folder or below it: the folder of the address that setBaseUri() has set, or else the folder of the
+// loaded file. The feature LxXmlParser::IGNORE_EXTERNAL_DTD changes this.
 class TRELCOMMON_EXPORT LxDocument : public LxNode {
 public:
     TRELCOMMON_TYPE(LxDocument, LxNode, 0xF6B431AF)
@@ -46,7 +46,8 @@ public:
     virtual LxPtr<LxAttr> createAttribute(LxName qualifiedName);
     virtual LxPtr<LxAttr> createAttributeNS(LxName namespaceUri, LxName prefix, LxName localName);
     virtual LxPtr<LxAttr> createAttributeNS(LxName namespaceUri, LxName qualifiedName);
-    // Makes a node for a text that is loaded. The parent has no effect.
+    // Makes the node for a text that is being loaded. This class ignores `parent`, but a derived class may
+    // use it.
     virtual LxPtr<LxNode> createTextNodeElement(const UnicodeString& text, LxNode* parent);
 
     // The two addresses of the document. Each function returns the other address when its own is empty.
@@ -63,8 +64,9 @@ public:
     void load(const UnicodeString& location, LxNode* node = nullptr);
     void load(std::istream& stream, LxNode* node = nullptr);
     void load();  // loads the input that the parser already has
-    void loadXml(const UnicodeString& xml, LxNode* node = nullptr);  // never in pull mode
-    LxNode* loadNextNode();                                          // null when everything is loaded
+    // Loads everything at once, also in pull mode.
+    void loadXml(const UnicodeString& xml, LxNode* node = nullptr);
+    LxNode* loadNextNode();  // null at the end, and after abort()
     LxNode* getLastLoadingNode() const { return lastLoadingNode_; }
     void abort();  // ends the loading
 
@@ -83,7 +85,9 @@ public:
               const UnicodeString& encoding);
     UnicodeString saveXml(LxNode* node = nullptr);
 
-    // Save the start tag of the document element, then any number of subtrees, then the end tag.
+    // These functions save a document in pieces. saveDocumentElement() writes the start tag of the document
+    // element. Each call of saveChildElement() then adds a node with all that it contains.
+    // closeDocumentElement() writes the end tag and ends the output.
     void saveDocumentElement(const UnicodeString& location);
     void saveDocumentElement(std::ostream& stream);
     void saveChildElement(LxNode* node);

@@ -9,8 +9,8 @@ namespace TrelCommon {
 
 class AttrNodeMap;
 
-// An element with its attributes, which keep the order in which they were added. Functions without NS in
-// their name take the whole name with its prefix.
+// An element with its attributes, which keep the order in which they were added. A parameter `name` is the
+// whole name of an attribute, with the prefix if there is one.
 class TRELCOMMON_EXPORT LxElement : public LxNode {
 public:
     TRELCOMMON_TYPE(LxElement, LxNode, 0xD31942AA)

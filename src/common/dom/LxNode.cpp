@@ -10,8 +10,8 @@
 #include "common/xml/LxXmlUtil.h"
 
 // The structure of a tree: the children of a node form a ring, and the node points to the last one. Trees can
-// be very deep, so no function calls itself for the children. nodeRelations.cpp has the functions that
-// compare a node with others and search around it.
+// be very deep, so no function in this file calls itself for the children. nodeRelations.cpp has the
+// functions that compare a node with others and search around it.
 namespace TrelCommon {
 
 using icu::UnicodeString;

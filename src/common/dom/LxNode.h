@@ -17,7 +17,8 @@ class LxNodeList;
 // A node of a document tree. Its document makes it and must outlive it. A parent holds one reference to each
 // child; results of type LxPtr hold one, too, but plain pointers don't. In pull mode (see LxDocument), the
 // functions that return neighbouring nodes load as much as they need, so they can throw the errors of the
-// parser. Only one thread at a time may change a tree.
+// parser. Several threads may read a tree, also in pull mode. While one thread changes the tree, no other
+// thread may use it.
 class TRELCOMMON_EXPORT LxNode : public LxRCObject {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -51,8 +52,8 @@ public:
 
     virtual LxNode* getParentNode() const { return parent_; }
     virtual bool hasChildNodes() const { return getFirstChild() != nullptr; }
-    virtual LxPtr<LxNodeList> getChildNodes()
-        const;  // this and all other lists show the tree as it is at the moment
+    // Returns a list of the children. All lists of nodes also show changes that are made to the tree later.
+    virtual LxPtr<LxNodeList> getChildNodes() const;
     virtual LxNode* getFirstChild() const;
     virtual LxNode* getLastChild() const;
     virtual LxNode* getPreviousSibling() const { return previousSibling_; }
@@ -74,8 +75,8 @@ public:
     virtual bool isDefaultNamespace(LxName namespaceUri) const;
     virtual LxName lookupNamespaceUri(LxName prefix) const;
 
-    // For derived classes: finishAttributes() is called before the attributes are saved, and the functions
-    // that begin with "is" answer questions about the class.
+    // Derived classes may override these functions. finishAttributes() is called before the attributes are
+    // saved. The functions that begin with "is" tell what kind of node this is.
     virtual void finishAttributes() {}
     virtual bool isElementNode() const { return false; }
     virtual bool isText() const { return false; }
@@ -91,19 +92,22 @@ public:
     virtual UnicodeString getText() const { return {}; }
     virtual void setText(const UnicodeString& /*text*/) {}
 
-    // The elements below this node that have the name; "*" is any name.
+    // Both functions list the elements below this node that have the name. "*" stands for any name or any
+    // namespace.
     virtual LxPtr<LxNodeList> getElementsByTagName(LxName localName) const;
     virtual LxPtr<LxNodeList> getElementsByTagNameNS(LxName namespaceUri, LxName localName) const;
+    // Both functions go through all nodes below this node, not only through elements.
     virtual LxPtr<LxNodeList> getDescendantNodes() const;
     virtual LxNodeIterator getIterator() const;
 
-    // Called when a loaded element or text is added to its parent. A derived class may add another node
-    // instead, or return null to leave the loaded node out.
+    // The document calls these functions to add what it loads: the first for an element, the second for a
+    // text. A derived class may add another node and return that node. It may also add nothing and return
+    // null; an element is then left out with all that it contains.
     virtual LxNode* appendChildEx(LxNode* child) { return appendChild(child); }
     virtual LxNode* appendChildText(const UnicodeString& text);
 
-    // Bit 0 (the children are still being loaded) and bit 1 (all children were loaded) are set by the
-    // document only.
+    // Bit 0 means that the children are still being loaded. Bit 1 means that all children have been loaded.
+    // isLoaded() is true in both cases. Programs must not change these two bits, but may use the others.
     bool getFlag(int mask) const { return (flags_ & mask) != 0; }
     void setFlag(int mask, bool on) { flags_ = on ? flags_ | mask : flags_ & ~mask; }
     bool isLoading() const { return getFlag(loadingFlag); }
@@ -129,17 +133,23 @@ public:
     int getChildNodeCount() const;
     int getNodeDepth() const;  // 0 for the document element
 
-    // The first child, or the nearest ancestor, that has the name or type; else null.
+    // Both functions return the first child that has the name, or null.
     LxNode* getChildNodeByName(LxName localName) const;
     LxNode* getChildNodeByNameNS(LxName namespaceUri, LxName localName) const;
+    // These functions return the nearest ancestor that has the name or type, or null.
+    // getAncestorOrSelfByName() may also return this node.
     LxNode* getAncestorByName(LxName localName) const;
     LxNode* getAncestorByNameNS(LxName namespaceUri, LxName localName) const;
     LxNode* getAncestorOrSelfByName(LxName localName);
     LxNode* getAncestorByTypeID(unsigned typeId) const;
+    // Both functions return the nearest node that is above both this node and `node`, or null. The first
+    // function may also return one of these two nodes.
     LxNode* getCommonAncestorOrSelf(const LxNode* node) const;
     LxNode* getCommonAncestor(const LxNode* node) const;
 
-    UnicodeString getInnerText() const;  // for an element: all texts and instructions below it
+    // For an element, returns all texts and processing instructions below it, one after the other. For any
+    // other node, and when isText() is true, returns getText().
+    UnicodeString getInnerText() const;
 
 protected:
     explicit LxNode(LxDocument* ownerDocument) : ownerDocument_(ownerDocument) {}
@@ -162,7 +172,7 @@ private:
     static LxNode* takeChildren(LxNode& parent);
 
     int flags_ = 0;
-    LxNode* parent_ = nullptr;           // for an attribute: its element
+    LxNode* parent_ = nullptr;           // for an attribute of an element: that element
     LxNode* nextSibling_ = nullptr;      // for the last child: the first child
     LxNode* previousSibling_ = nullptr;  // for the first child: null
     LxNode* lastChild_ = nullptr;

@@ -5,7 +5,8 @@
 
 namespace TrelCommon {
 
-// A place in a collection: the node that nextNode() gives next, or the end.
+// A place in a collection: the node that nextNode() gives next, or the end. The iterator holds no reference
+// to this node, so the node must not be deleted before the next call.
 class TRELCOMMON_EXPORT LxNodeIterator {
 public:
     LxNodeIterator() = default;

@@ -9,8 +9,8 @@ namespace TrelCommon {
 class LxNode;
 class LxNodeIterator;
 
-// Nodes in a certain order. A collection holds no reference to the node that it belongs to, and must not
-// outlive that node.
+// A collection of nodes in a certain order. The collection holds no reference to the node that it belongs to,
+// and must not outlive that node.
 class TRELCOMMON_EXPORT LxNodeIterable : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNodeIterable, LxRCObject, 0x548EE986)

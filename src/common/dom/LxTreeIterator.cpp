@@ -4,10 +4,13 @@
 
 namespace TrelCommon {
 
-// How the iterator walks: a step goes to the first child, to the next sibling or back to the parent. The
-// traversal order decides which steps are reported to the caller. After a step that isn't reported, the
-// iterator goes on with the next step. When the iterator walks backwards, a step goes to the last child, to
-// the previous sibling or back to the parent.
+// How the iterator walks: from the pre-visit of a node, a step goes to the first child. When there is no
+// child, the step goes to the post-visit of the same node. From the post-visit, a step goes to the next
+// sibling, or back to the parent when there is none. When the iterator walks backwards, a step goes from the
+// post-visit to the last child, and from the pre-visit to the previous sibling or back to the parent.
+//
+// The traversal order decides which steps are reported to the caller. After a step that isn't reported, the
+// iterator goes on with the next step.
 
 bool LxTreeIterator::hasLeftTree() {
     const LxDocument* const document = root_->ownerDocument_;
@@ -28,7 +31,8 @@ LxNode* LxTreeIterator::previousNode() {
 }
 
 LxNode* LxTreeIterator::walk(bool isForward) {
-    // `onArrival` reports a node only when the walk comes to it, `onLeaving` only when the walk leaves it.
+    // With the order `onArrival`, a node is reported only when the walk comes to it. With the order
+    // `onLeaving`, a node is reported only when the walk leaves it.
     const TraversalOrder onArrival = isForward ? PRE_ORDER : POST_ORDER;
     const TraversalOrder onLeaving = isForward ? POST_ORDER : PRE_ORDER;
     if (!current_) {

@@ -5,8 +5,9 @@
 namespace TrelCommon {
 
 // Walks through a subtree, and visits each node twice: before its children (pre-visit) and after them
-// (post-visit). The order decides which of these visits nextNode() and previousNode() report. The walk ends
-// when the current node has left the subtree.
+// (post-visit). The order decides which of these visits nextNode() and previousNode() report. When the
+// program takes the current node out of the subtree, the walk ends. The iterator holds no reference to the
+// current node, so this node must not be deleted before the next call.
 class TRELCOMMON_EXPORT LxTreeIterator {
 public:
     enum TraversalOrder {

@@ -20,8 +20,8 @@ private:
     LxNamedValue value_;
 };
 
-// An attribute with a namespace, or with a prefix whose meaning is looked up in the declarations around its
-// element.
+// An attribute that has a namespace, or only a prefix. The namespace of the prefix is then looked up in the
+// declarations on the attribute's element and on the elements around it.
 class AttrNS final : public Attr {
 public:
     TRELCOMMON_TYPE(AttrNS, LxAttr, 0x8EEE55FD)

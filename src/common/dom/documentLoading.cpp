@@ -7,9 +7,9 @@
 #include "common/uri/uriText.h"
 
 // How documents are loaded: each call of loadNextNode() adds one node to the innermost open node. A node is
-// open while its children are being loaded. The program may take an open node out of the tree, and its
-// children are still loaded. So the loader keeps its own list of open nodes and doesn't follow the links of
-// the tree.
+// open while its children are being loaded. When the program takes an open node out of the tree, the loader
+// still goes on to load the children of this node. So the loader keeps its own list of open nodes and doesn't
+// follow the links of the tree.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -116,7 +116,7 @@ void LxDocument::finishNode() {
     openNodes_.pop_back();
 }
 
-// Returns null when the element is left out.
+// Returns the element that the children will be added to. Returns null when the children are left out.
 LxNode* LxDocument::loadElement(LxNode& parent) {
     const LxPtr<LxElement> element =
         createElementNS(parser_->getNamespace(), parser_->getPrefix(), parser_->getName());

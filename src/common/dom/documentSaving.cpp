@@ -20,8 +20,9 @@ namespace {
 
 constexpr int doSaveSource = 1;
 
-// Writes an attribute. Its value may be more than a text: a colour has a form of its own, and a compound is
-// written as one attribute for each member.
+// Writes an attribute. `svgColors` tells whether colours are written as in SVG. A value that consists of
+// several named values becomes one attribute for each of them. When there is no value, or the value is an
+// object, nothing is written.
 void saveAttribute(LxXmlSerializer& to, const LxNode& attribute, bool svgColors) {
     using Class = LxValue::StorageClass;
     const LxName namespaceUri = attribute.getNamespaceUri();

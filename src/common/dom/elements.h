@@ -42,9 +42,9 @@ private:
     LxName localName_;
 };
 
-// Returns the namespace of an element whose parent has the namespace `namespaceOfParent`. In a deep tree this
-// function is much faster than getNamespaceUri(), which may search all ancestors. When `parent` is null, the
-// function just calls getNamespaceUri().
+// Returns the same as element.getNamespaceUri(), which may have to search all ancestors. `namespaceOfParent`
+// is the namespace of `parent`. An element with the same prefix usually has the same namespace, and then no
+// search is needed. `parent` may be null.
 LxName namespaceBelow(const LxNode& element, const LxNode* parent, LxName namespaceOfParent);
 
 }  // namespace TrelCommon

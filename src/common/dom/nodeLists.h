@@ -5,7 +5,7 @@
 
 namespace TrelCommon {
 
-// A list that counts its nodes, and finds a node by its index, by going from one node to the next.
+// A list that goes from one node to the next to count its nodes, or to find the node with an index.
 class WalkedNodeList : public LxNodeList {
 public:
     int getLength() const override;

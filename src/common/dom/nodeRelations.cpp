@@ -18,7 +18,7 @@ bool isElement(const LxNode* node) {
     return node && node->getNodeType() == LxNode::ELEMENT_NODE;
 }
 
-// The element whose declarations hold for a node, or null.
+// Returns the element whose namespace declarations apply to the node, or null.
 const LxNode* declaringElement(const LxNode* node) {
     switch (node->getNodeType()) {
         case LxNode::ELEMENT_NODE:
@@ -156,7 +156,7 @@ bool LxNode::isFollowingOf(const LxNode* node) const {
     for (const LxNode* ancestor = node; ancestor; ancestor = ancestor->parent_) {
         path.insert(ancestor);
     }
-    // Goes up until `branch` and one of the nodes in `path` have the same parent.
+    // Goes up until the parent of `branch` is `node` or one of its ancestors.
     const LxNode* branch = this;
     while (branch && !path.contains(branch->parent_)) {
         branch = branch->parent_;

@@ -41,7 +41,7 @@ void LxInflaterStreamBuf::reset() {
     done_ = 0;
     checksum_ = 0;
     if (content_.isDeflated) {
-        // The stored size is also the limit, because longer content is an error.
+        // The stored size is a limit, too, because longer content is an error.
         const std::uint64_t limit = std::min(content_.limit, content_.size.value_or(UINT64_MAX));
         inflater_ = std::make_unique<quillmark::Inflater>(quillmark::Inflater::Format::RAW, limit);
         inflater_->give(content_.bytes);

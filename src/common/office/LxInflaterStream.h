@@ -15,12 +15,13 @@ class Inflater;
 
 namespace TrelCommon {
 
-// Bytes in memory, and what is known about the content that they are unpacked to.
+// Bytes in memory for an LxInflaterStream, which unpacks them when they are deflated. `limit`, `size` and
+// `checksum` are about the bytes that the stream gives.
 struct PackedContent {
     std::shared_ptr<const std::uint8_t[]> owner;  // null: the bytes belong to somebody else
     std::span<const std::uint8_t> bytes;
     bool isDeflated = true;
-    std::uint64_t limit = UINT64_MAX;
+    std::uint64_t limit = UINT64_MAX;  // longer content is an error
     std::optional<std::uint64_t> size;
     std::optional<std::uint32_t> checksum;  // CRC-32
 };
@@ -44,8 +45,9 @@ private:
     std::uint32_t checksum_ = 0;
 };
 
-// Reads "deflate" data without header, as ZIP files have it, from memory. For data that is damaged or cut
-// short, it gives the good bytes and then sets badbit. Without `copy` the bytes have to outlive the stream.
+// Reads "deflate" data without header, as ZIP files have it, from memory. The second constructor also takes
+// data that isn't compressed. When the data is damaged or cut short, the stream gives the good bytes and then
+// gets badbit. Without `copy` the bytes have to outlive the stream.
 class TRELCOMMON_EXPORT LxInflaterStream : public std::istream {
 public:
     LxInflaterStream(const char* data, std::size_t length, bool copy);

@@ -48,7 +48,8 @@ public:
 
     TRELCOMMON_TYPE(LxZipFileEntry, LxZipEntry, 0x1E3480DF)
 
-    // Reads the header that stands in front of a member, and leaves the stream behind the member.
+    // Reads the header that stands in front of a member, and leaves the stream behind the member. Some
+    // headers don't have the size of their member. The stream is then left behind the header.
     explicit LxZipFileEntry(std::istream& stream);
     ~LxZipFileEntry() override;
 
@@ -88,7 +89,7 @@ private:
     icu::UnicodeString name_;
 
     std::shared_ptr<const std::uint8_t[]> bytes_;
-    std::size_t loaded_ = 0;  // less than the compressed size when the archive is cut
+    std::size_t loaded_ = 0;  // less than the compressed size when the archive is cut short
     std::unique_ptr<LxInflaterStream> compressedStream_, uncompressedStream_;
 
     icu::UnicodeString contentType_;

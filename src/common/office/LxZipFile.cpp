@@ -105,7 +105,8 @@ bool LxZipFile::readDirectory() {
         return false;
     }
     // The last end record that fits is taken, since the comment behind the record may hold anything. The
-    // attempts are limited: in a comment full of such records, each could lead to a long directory.
+    // search gives up after 4 directories that had readable entries, but also damage. A comment could be full
+    // of end records, and each of them could lead to a long directory.
     int attempts = 4;
     for (std::size_t at = tail.size() - endSize + 1; at-- > 0 && attempts > 0;) {
         if (storedNumber<std::uint32_t>(tail, at) == endSignature) {

@@ -13,9 +13,9 @@
 namespace TrelCommon {
 
 // Reads a ZIP archive and its members. When the archive is the package of an office document, this class also
-// reads the content types of the parts and the relationships between them. No function throws; anything that
-// cannot be read is missing from the results. A stream has to be seekable. For any other stream, pass an
-// LxMemStream that has the stream as its source. Narrow paths are UTF-8.
+// reads the content types of the parts and the relationships between them. A damaged archive causes no
+// exceptions: anything that cannot be read is missing from the results. A stream has to be seekable. For any
+// other stream, pass an LxMemStream that has the stream as its source. Narrow paths are UTF-8.
 class TRELCOMMON_EXPORT LxZipFile {
 public:
     enum OOXDOCUMENT_TYPE {
@@ -57,7 +57,8 @@ public:
     unsigned getFileEntryCount() const { return static_cast<unsigned>(entries_.size()); }
     LxZipFileEntry* getFileEntry(unsigned index) const;
     LxZipFileEntry* getFileEntry(const UnicodeString& name) const;
-    // Finds an entry by the name `reference`, or else by this name with its escapes resolved.
+    // Finds an entry by the name `reference`. When there is none, replaces escapes such as "%20" in this name
+    // by their characters, and searches again.
     LxZipFileEntry* findFileEntry(const UnicodeString& reference) const;
 
     // Whether an archive begins at the position of the stream, or at the start of the file. The position of
@@ -68,8 +69,10 @@ public:
     static bool isZipFile(const char* path);
 
     const UnicodeString& getContentType(LxZipFileEntry* entry);
-    // The relationships of a part, or of the package itself when `entry` is null. Targets within the package
-    // are names of members.
+    // These functions search the relationships of a part, or of the package itself when `entry` is null. The
+    // first two return the target, or an empty text when no relationship has this id or type. A target within
+    // the package is the name of a member, for findFileEntry(). The mode of such a target is "Internal", and
+    // that of an address outside of the package is "External".
     const UnicodeString& getRelationshipTargetFromId(const UnicodeString& id, LxZipFileEntry* entry) const;
     const UnicodeString& getRelationshipTargetFromType(const UnicodeString& type,
                                                        LxZipFileEntry* entry) const;

@@ -109,8 +109,8 @@ public:
     std::int32_t getDirCount() const { return static_cast<std::int32_t>(directory_.size()); }
     const std::vector<OleDirInfo>& getDirVec() const { return directory_; }
 
-    // The values in the header; 0 before the file is opened. A negative sector number means that there is no
-    // such sector.
+    // These functions tell how the file is stored. Their results mean nothing before the file is opened. A
+    // negative sector number means that there is no such sector.
     bool isLittleEndian() const;
     icu::UnicodeString getVersion() const;  // such as "03 00"
     int getBlockShift(bool mini) const;

@@ -23,9 +23,9 @@ public:
     explicit OleStream(OleCompFile* file) : file_(file) {}
     virtual ~OleStream();
 
-    // Moves the position by `offset` bytes. `origin` is 0 to count from the start, 1 to count from the
-    // present position, and 2 to count backwards from the end. The position never leaves the stream. Returns
-    // the new position, or -1 after a failure.
+    // Changes the position. `offset` counts from the start when `origin` is 0, from the present position when
+    // `origin` is 1, and backwards from the end when `origin` is 2. The position never leaves the stream.
+    // Returns the new position, or -1 after a failure.
     virtual std::int64_t OLEseek(std::int64_t offset, int origin);
     virtual std::int64_t OLEtell() { return position_; }
     virtual int OLEread(unsigned char* buffer, unsigned length);

@@ -139,8 +139,8 @@ int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
         for (std::uint32_t index = 0; index < count; ++index) {
             result = -1;
             if (type == quillmark::shortProperty || type == quillmark::longProperty) {
-                // The value is read as two halves: a short number is followed by two bytes of padding in
-                // either byte order.
+                // The value is read as two numbers of 16 bits. In a short value, the second one is padding,
+                // whatever the byte order is.
                 const std::optional<std::uint16_t> first = reader.number16();
                 const std::optional<std::uint16_t> second = reader.number16();
                 if (!second) {

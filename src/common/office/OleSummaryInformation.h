@@ -15,8 +15,8 @@ class OleCompFile;
 class OleStream;
 
 // Reads the properties of an older office document, such as a .doc file. Functions return 1 for success and
-// -1 for failure. When a part of the properties is damaged, the init functions fail, but the properties in
-// front of the damage can still be read. The compound file has to outlive this object.
+// -1 for failure. When a part of the properties is damaged, the init functions fail, but getProperty() and
+// getHyperLinks() may still find other properties. The compound file has to outlive this object.
 class TRELCOMMON_EXPORT OleSummaryInformation {
 public:
     OleSummaryInformation();
@@ -31,7 +31,8 @@ public:
     // Reads the property with this number into `value`, as an integer or a text. Times and the thumbnail
     // can't be read.
     int getProperty(std::uint32_t id, LxValue& value) const;
-    // Appends the addresses that the document links to.
+    // Appends the addresses that the document links to. When a link leads to a certain place in a document,
+    // the name of this place is appended, too.
     int getHyperLinks(std::vector<icu::UnicodeString>& links) const;
 
 private:
@@ -44,7 +45,7 @@ private:
     bool isDocumentSummary_ = false;
 };
 
-// Reads title, subject, author and keywords together. A text that the document lacks stays as it was.
+// Reads title, subject, author and keywords together. A text that can't be read stays as it was.
 class TRELCOMMON_EXPORT OlePropertySet {
 public:
     void init(OleCompFile* file);

@@ -55,9 +55,10 @@ protected:
     unsigned flags_ = 0;
 };
 
-// A file that is opened by its path in UTF-8. Mode letters: w writes a new file (and can read it back), r
-// reads, b and t are stored but have no effect. Close() puts the written file in the place of the old file;
-// the destructor calls Close(), too. When anything failed, Close() returns false and the old file stays.
+// A file that is opened by its path in UTF-8. In `mode`, "w" means that a new file is written, which can also
+// be read back, and "r" means that a file is read. "b" and "t" only change what IsBinary() returns. Close()
+// puts the written file in the place of the old file; the destructor calls Close(), too. When anything
+// failed, Close() returns false and the old file stays.
 class TRELCOMMON_EXPORT JZFileIOobj : public JZIOobj {
 public:
     JZFileIOobj(const char* path, const char* mode);

@@ -31,9 +31,10 @@ private:
 };
 
 // Unpacks data that gzip has compressed. Such data may have several members: compressed parts that follow
-// each other. Any other data is given unchanged. When the data is damaged or cut short, this stream gives the
-// good bytes and then gets badbit. A source stream has to outlive this stream, and is read from its start if
-// it can go back there. Narrow paths are UTF-8.
+// each other. Other bytes behind the last member are ignored. Data that gzip hasn't compressed is given
+// unchanged. When the data is damaged or cut short, this stream gives the good bytes and then gets badbit. A
+// source stream has to outlive this stream, and is read from its start if it can go back there. Narrow paths
+// are UTF-8.
 class TRELCOMMON_EXPORT LxGzipStream : public std::istream {
 public:
     explicit LxGzipStream(const icu::UnicodeString& path);

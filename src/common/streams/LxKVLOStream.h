@@ -15,12 +15,15 @@ namespace TrelCommon {
 
 // Converts text to a character set, and writes it to another stream. The text must come as UTF-16: two bytes
 // for each unit, the lower byte first. Every line end is written as `lineEnd`. Characters that the character
-// set lacks become "?" or a geta mark (U+3013). A U+0000 before a line end becomes a blank. A flush doesn't
-// write a last unit that is U+0000 or the first half of a surrogate pair: this unit waits for more text. When
-// the target fails, this stream gets badbit. The destructor writes the rest but cannot report a failure, so
-// call flush() before.
+// set lacks become a substitute such as "?". When the target fails, this stream gets badbit. The destructor
+// also flushes the text, but it cannot report a failure. So call flush() before.
+//
+// A U+0000 directly before a line feed (U+000A) becomes a blank. A flush keeps back the last unit when this
+// is U+0000 or the first half of a surrogate pair. Such a unit is written when more text follows. At the very
+// end of the text it is never written.
 class TRELCOMMON_EXPORT LxKVLOStreamBuf : public std::streambuf {
 public:
+    // The last two are for Unicode character sets. In any other character set they mean CRLF.
     enum LF_CONVERT { CRLF = 1, CR = 2, LF = 3, LINE_SEPARATOR = 4, PARAGRAPH_SEPARATOR = 5 };
 
     LxKVLOStreamBuf(std::ostream* target, const char* charset, bool bigEndian, LF_CONVERT lineEnd,
@@ -38,8 +41,9 @@ public:
     std::ostream* getOutputStream();
     std::int64_t getOutputLength() const { return outputLength_; }
 
-    // These functions write bytes without converting them. They return false when the bytes could not be read
-    // or written. When there is no limit, getOutputLength() doesn't count the bytes of writeRawStream().
+    // These functions write bytes without converting them. They return false when an error has ended the
+    // reading or writing, but not when the limit was reached. When there is no limit, getOutputLength()
+    // doesn't count the bytes of writeRawStream().
     bool writeRawBuffer(const char* bytes, std::size_t length);
     bool writeRawStream(std::istream& input);
 

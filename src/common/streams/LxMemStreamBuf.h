@@ -14,8 +14,8 @@
 namespace TrelCommon {
 
 // The buffer of LxMemStream: its data is in a chain of blocks of the same size. Blocks never move, so
-// pointers into them stay valid as long as the blocks are kept. Blocks are filled from the sources only when
-// an operation needs the data. Positions count from the first block that is still kept.
+// pointers into them stay valid as long as the blocks are kept. A new block is filled from the sources only
+// when an operation needs it. Positions count from the first block that is still kept.
 class TRELCOMMON_EXPORT LxMemStreamBuf : public std::streambuf {
 public:
     LxMemStreamBuf(std::istream* source, unsigned int blockSize, bool ownSource);
@@ -23,11 +23,13 @@ public:
     ~LxMemStreamBuf() override;
     LxMemStreamBuf& operator=(const LxMemStreamBuf&) = delete;
 
-    // When `keep` is false, only two blocks are kept while the data is read in order. Seeks, searches and
-    // writes still keep all that they load.
+    // When `keep` is false, only the last two blocks are kept while the data is read in order. Seeks,
+    // searches and writes still keep all blocks that they load. These blocks are freed when the reading goes
+    // on and needs a new block.
     void setKeepMemory(bool keep) { keepMemory_ = keep; }
-    // Adds a source. Its bytes follow the bytes of the sources before it. An owned source is deleted when it
-    // is used up.
+    // Adds a source. Its bytes follow the data that is already there, and the bytes of earlier sources. When
+    // an earlier source has ended in an error, the new source is ignored. An owned source is deleted when it
+    // is no longer needed.
     void setSource(std::istream* source, bool ownSource);
     unsigned int getGrowBytes() const { return blockSize_; }
     void setGrowBytes(unsigned int blockSize);  // has an effect only while there is no block
@@ -46,7 +48,7 @@ public:
     // Moves the read position behind `pattern` when `pattern` stands right at the read position. Otherwise
     // returns false, and keeps the position. With length 0, `pattern` is a C string.
     bool skipSeek(const char* pattern, unsigned int length);
-    void seekEOL();  // moves to the start of the next line that isn't empty
+    void seekEOL();  // moves to the start of the next line that isn't empty, or to the end
 
     unsigned int getRemains() const { return static_cast<unsigned int>(egptr() - gptr()); }
     // Points `bytes` to the next bytes, moves the read position behind them, and returns their number, at

@@ -39,8 +39,9 @@ public:
     // Deletes the file, but keeps its name. Throws an LxError when the file exists but cannot be deleted.
     void remove() const;
 
-    // Unpacks "deflate" data without header (as in ZIP files) into the file. Returns true when the data was
-    // complete and all of it was written. Otherwise the file has the data in front of the damage.
+    // Unpacks "deflate" data without header (as in ZIP files) into the file or `out`. Returns true when the
+    // data was complete and all of it was written. Otherwise only a part of the data, or nothing, was
+    // written.
     [[nodiscard]] bool inflate(const unsigned char* data, unsigned length) const;
     [[nodiscard]] static bool inflate(std::ostream& out, const unsigned char* data, unsigned length);
 
@@ -49,6 +50,7 @@ public:
     [[nodiscard]] static bool removeTempFile(const UnicodeString& path);
 
     static UnicodeString getTempDirectory();  // ends in "/", the same for the life of the process
+    // Both functions make a new file and return its name. The caller has to delete the file.
     static UnicodeString getTempFile(const char* folder, const char* prefix, const char* extension);
     static UnicodeString getTempFile(const UnicodeString& folder, const UnicodeString& prefix,
                                      const UnicodeString& extension);

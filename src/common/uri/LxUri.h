@@ -19,10 +19,10 @@ public:
     virtual std::istream* resolveStream(const UnicodeString& uriText) const = 0;
 };
 
-// The address of a file or another resource, stored as a normalised URI text. It is made from what a person
-// or a document gave: a path, a file: URI, a web address, a CSS url(...). A relative path stays relative and
-// is not escaped. No operation on the text fails; malformed input is kept as it is. The caller has to delete
-// the input streams that functions return.
+// The address of a file or another resource, stored as the text of a URI. It is made from what a person or a
+// document gave: a path, a file: URI, a web address, a CSS url(...). A relative path stays relative, and is
+// escaped only when it stood in url(...). Malformed input causes no error. The caller has to delete the input
+// streams that functions return.
 class TRELCOMMON_EXPORT LxUri {
 public:
     LxUri() = default;
@@ -80,18 +80,18 @@ public:
     std::istream* getStream(UnicodeString* contentType = nullptr) const {
         return getStream(contentType, nullptr);
     }
-    // Returns whether the first two bytes are those of gzip data. A given stream is read from its start, and
-    // then stands behind these two bytes.
+    // Returns whether the first two bytes are those of gzip data. A given stream is read from its start if it
+    // can go back there, and then stands behind these two bytes.
     bool isGzip() const;
     static bool isGzip(std::istream& stream);
     // Both functions return a stream that unpacks gzip data, and gives other data as it is. The first
-    // function is for files; it returns null when the file cannot be opened. A given stream is read from its
-    // start and has to outlive the result.
+    // function is for files; it returns null when the file cannot be opened. A given stream has to outlive
+    // the result, and is read from its start if it can go back there.
     std::istream* getGzipStream() const;
     static std::istream* getGzipStream(std::istream& source);
 
-    // Sets the resolver, which is asked first for every URI, and returns the previous one. The caller still
-    // owns the resolver, and must set it before other threads open URIs.
+    // Sets the resolver, and returns the previous one. getStream() asks the resolver first for every URI. The
+    // caller still owns the resolver, and must set it before other threads open URIs.
     static LxUriReferenceResolver* setUriReferenceResolver(LxUriReferenceResolver* resolver);
     static LxUriReferenceResolver* getUriReferenceResolver() { return s_resolver; }
     std::istream* getStreamFromResolver() const;
@@ -102,10 +102,10 @@ public:
     virtual std::ostream* createOStream(const UnicodeString& target);
     [[nodiscard]] virtual bool releaseOStream(std::ostream* stream);
 
-    // Returns the address of a file that comes with the product. The environment variable may name the folder
-    // of this file. When the variable names no existing folder, the folder of the loaded library `moduleName`
-    // is used. When no such library is loaded, the folder of the program is used. Without a file name, the
-    // result is the folder itself. All three arguments may be null.
+    // Returns the address of a file that comes with the product. The file's folder is the one that the
+    // environment variable `envVariable` names. When the variable names no existing folder, the folder of the
+    // loaded library `moduleName` is used. When no such library is loaded, the folder of the program is used.
+    // Without a file name, the result is the folder itself. All three arguments may be null.
     static LxUri getModuleUri(const char* moduleName, const char* fileName, const char* envVariable);
     // Loads this file as a library. Returns null on failure. When the file name has no folder, the system
     // looks for the library.

@@ -10,7 +10,7 @@
 namespace TrelCommon {
 
 // Opens a member of a ZIP archive by its address, such as "jar:file:/a.zip!/folder/b.xml". Another "!/" leads
-// into an archive within the archive. Returns null when a part of the address doesn't exist, or when there
+// into an archive within the archive. Returns null when a part of the address can't be opened, or when there
 // are more than 16 archives.
 std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& address,
                                                 icu::UnicodeString* contentType,

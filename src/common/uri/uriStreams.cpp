@@ -1,6 +1,6 @@
-// How URIs are opened. Reading: the application's resolver is asked first; then the kind of URI decides: a
-// file, a member of a ZIP archive ("jar:"), or the web. Writing: the data goes to a new file, which replaces
-// the old one when the stream is released.
+// How URIs are opened. For reading, the application's resolver is asked first. When it gives no stream, the
+// URI is opened as a file, as a member of a ZIP archive ("jar:") or as a web address. For writing, the data
+// goes to a new file. This file replaces the old one in releaseOStream(), unless something failed.
 #include <array>
 #include <memory>
 #include <ostream>

@@ -1,6 +1,6 @@
-// How a URI text is made: the given text is stripped, then either normalised alone or resolved against a
-// base. Local paths are read from the result. Nothing here depends on the locale or uses the file system,
-// except that fromPath() asks for the current folder.
+// How a URI text is made: strip() removes blanks, quotes and url(...) around the given text. Then resolve()
+// combines the text with a base. When there is no base, normalise() makes a URI of the text alone. Nothing
+// here depends on the locale. Only fromPath() uses the file system: it asks for the current folder.
 #include "common/uri/uriText.h"
 
 #include <unicode/locid.h>
@@ -93,8 +93,9 @@ bool isEscaped(const UnicodeString& text) {
     return true;
 }
 
-// Turns a path from a person into a URI text with slashes. Paths with a drive letter and network paths become
-// file URIs. In an absolute path of this system, a backslash is an ordinary character of a name.
+// Turns the backslashes of a path into slashes. A path with a drive letter and a network path also become
+// file: URIs. An absolute path of this system isn't changed, since a backslash is an ordinary character of a
+// name there.
 UnicodeString pathToUri(UnicodeString text) {
     if (text.charAt(0) != u'/' || text.charAt(1) == u'/') {
         text.findAndReplace(u"\\", u"/");
@@ -105,7 +106,8 @@ UnicodeString pathToUri(UnicodeString text) {
     return text.startsWith(u"//") ? u"file:" + escape(text) : text;
 }
 
-// Removes "./" and "../" at the start, and returns by how many levels the "../" go up.
+// Removes each "./" and "../" at the start, and a reference that is only "." or "..". Returns how many levels
+// the removed text goes up.
 int takeLeadingDots(UnicodeString& reference) {
     if (reference == u"." || reference == u"..") {
         const int up = reference.length() - 1;
@@ -148,8 +150,8 @@ int takeTrailingDots(UnicodeString& base) {
 }
 
 // Each "../" cuts the base at its last "/". Returns the index in front of which the base must not be cut, so
-// that scheme, host, drive and the name of a package stay. Returns -1 when the base may be cut at every "/".
-// The function also removes the query of a web address and the host "localhost" of a file URI.
+// that scheme, host, drive and the address of an archive stay. Returns -1 when the base may be cut at every
+// "/". The function also removes the query of a web address and the host "localhost" of a file URI.
 std::int32_t findRoot(UnicodeString& base) {
     const std::int32_t colon = schemeColon(base);
     if (startsWith(base, "http://") || startsWith(base, "https://")) {
@@ -221,7 +223,8 @@ UnicodeString resolveAgainstPath(UnicodeString base, UnicodeString reference) {
         }
     }
     base.append(reference);
-    // Without its folder, a file called "ab:c" would look like a URI, and "a:b" like a drive.
+    // "./" is put in front of a name such as "ab:c", which would look like a URI, or "a:b", which would look
+    // like a path with a drive letter.
     const bool looksAbsolute = schemeColon(base) >= 0 || hasDriveLetter(base, 0);
     return base.isEmpty() || looksAbsolute ? u"./" + base : base;
 }
@@ -408,7 +411,7 @@ UnicodeString fromPath(std::string_view path) {
     }
     std::string absolute;
     if (path[0] != '/') {
-        // When there is no current folder, the path stays relative, and opening it fails as it should.
+        // When the current folder can't be found, the path stays relative.
         std::error_code error;
         absolute = std::filesystem::current_path(error).string();
         absolute += error ? "" : "/";
@@ -423,8 +426,8 @@ UnicodeString fromPath(std::string_view path) {
         const std::int32_t start = i;
         UChar32 c;
         U8_NEXT(absolute.data(), i, length, c);
-        // Blanks and colons are escaped where LxUri would misread them: LxUri removes all kinds of Unicode
-        // blanks from the end of the text, and takes "/a:" for a drive.
+        // All kinds of Unicode blanks are escaped, because LxUri removes them from the end of a text. A colon
+        // near the start is escaped, because LxUri takes "/a:" for a drive.
         const bool kept = c >= 0 && isUriCharacter(static_cast<char32_t>(c)) && c != '#' && c != '?' &&
                           !u_isWhitespace(c) && !(c == ':' && start <= 2);
         if (kept) {

@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-// The rules of LxUri, as functions from text to text. Not part of the public interface.
+// Functions that make and read the texts of LxUri. Not part of the public interface.
 namespace TrelCommon::uriText {
 
 using icu::UnicodeString;
@@ -46,8 +46,8 @@ UnicodeString resolve(const UnicodeString& base, const Reference& reference);
 // Returns the address of the folder, with a "/" at its end.
 UnicodeString folder(const UnicodeString& text);
 
-// Returns the path that the text names, for showing and comparing. Paths with a drive letter and network
-// paths have backslashes.
+// Returns the path that a file: URI names, for showing and comparing. Paths with a drive letter and network
+// paths get backslashes. Any other text is returned as it is.
 UnicodeString localPath(const UnicodeString& text);
 // Returns the same path as bytes for the file system. Returns nothing when the text names no file, or when
 // this system can't have such a path.

@@ -21,7 +21,7 @@ enum class LxNameEnum : std::int32_t {
     xmlNamespace = 668,          // the prefix "xml" always has this namespace
     xmlnsNamespace = 669,        // the namespace of namespace declarations
     xsltNamespace = 670,
-    formattingObjectsNamespace = 671,  // the namespace of XSL
+    formattingObjectsNamespace = 671,
     xml = 675,
     xmlns = 676,
     xlink = 682,
@@ -33,7 +33,8 @@ class TRELCOMMON_EXPORT LxName {
 public:
     constexpr LxName() = default;
     constexpr LxName(LxNameEnum id) : id_(id) {}
-    // These constructors make a new name when there is no name with this text yet.
+    // These constructors make a new name when there is no name with this text yet. An empty text gives the
+    // empty name.
     explicit LxName(const icu::UnicodeString& text);
     explicit LxName(const LxValue& value);
 

@@ -8,8 +8,8 @@
 #include "common/values/builtinNames.h"
 #include "common/values/nameList.h"
 
-// How threads are kept apart: builtin names never change and are read without a lock. One lock guards the
-// pointer to the shared table and the content of every table.
+// Several threads may use the names at the same time. Builtin names never change, so they are read without a
+// lock. One lock guards the pointer to the shared table and the content of every table.
 
 namespace TrelCommon {
 
@@ -134,7 +134,8 @@ LxNameEnum LxNameTable::getNonBuiltinNameEnum(const UnicodeString& text, const K
     if (const auto found = ids_.find(key); found != ids_.end()) {
         return found->second;
     }
-    // The characters are copied: a plain copy could share them with a text that its owner changes later.
+    // The characters are copied. A plain copy of the object could share the memory of `text`, and keep more
+    // of it than the name needs.
     const UnicodeString& stored = texts_.emplace_back(text.getBuffer(), text.length());
     const auto id = static_cast<LxNameEnum>(builtinCount + static_cast<std::int32_t>(texts_.size()) - 1);
     ids_.emplace(Key(stored), id);

@@ -12,11 +12,11 @@
 
 namespace TrelCommon {
 
-// The texts of the names. Builtin names always exist. All other names are in one table, which the whole
-// process shares. This table is deleted together with its names when its last holder releases it. So hold the
-// table as long as you keep names: call addRefSharedNameTable() first, and releaseSharedNameTable() in the
-// end. Documents and parsers hold the table as long as they exist. All functions may be called by several
-// threads at the same time.
+// The texts of the names. Builtin names always exist. All other names that LxName makes are in one table,
+// which the whole process shares. This table is deleted together with its names when its last holder releases
+// it. So hold the table as long as you keep names: call addRefSharedNameTable() first, and
+// releaseSharedNameTable() in the end. Documents and parsers hold the table as long as they exist. All
+// functions may be called by several threads at the same time.
 class TRELCOMMON_EXPORT LxNameTable : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNameTable, LxRCObject, 0x31FB5B85)
@@ -59,7 +59,8 @@ private:
 
     static const Builtin& builtin();
     static void setupSharedNameTable();
-    // Finds or makes a name. `getTable` is called, with the lock held, only when the name isn't builtin.
+    // Finds or makes a name. For a name that isn't builtin, `getTable` returns the table. It is called while
+    // the lock is held.
     template <typename GetTable>
     static LxNameEnum findName(const icu::UnicodeString& text, GetTable getTable);
     LxNameEnum getNonBuiltinNameEnum(const icu::UnicodeString& text, const Key& key);

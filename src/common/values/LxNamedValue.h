@@ -22,7 +22,7 @@ private:
     LxName name_;
 };
 
-// The content of a compound value, in the order of the names' ids.
+// The named values that a compound LxValue consists of, sorted by the numbers of their names.
 class TRELCOMMON_EXPORT LxNamedValueMap : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNamedValueMap, LxRCObject, 0x2C9A7E15)

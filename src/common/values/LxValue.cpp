@@ -101,7 +101,7 @@ LxValue LxValue::parse(const UnicodeString& text) {
         return text.tempSubString(1, text.length() - 2);
     }
     if (view.empty() || view.size() > 400 || view.front() >= 0x80) {
-        return LxName(text);  // such a text is no number
+        return LxName(text);  // a text of more than 400 characters isn't read as a number
     }
     std::string digits;
     text.toUTF8String(digits);

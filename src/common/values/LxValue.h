@@ -13,8 +13,8 @@ namespace TrelCommon {
 
 class LxNamedValueMap;
 
-// The value of an attribute or a property: nothing, a number, a name, a text, a colour, or several named
-// values together. Copies of a value share its objects.
+// The value of an attribute or a property: nothing, a number, a name, a text, a colour, an object, or several
+// named values together. Copies of a value share its object or its named values.
 class TRELCOMMON_EXPORT LxValue {
 public:
     enum class StorageClass { none = 0, integer = 1, real = 2, name = 3, text = 4, object = 5, compound = 7 };
@@ -27,7 +27,7 @@ public:
     LxValue(LxNameEnum name) : content_(name) {}
     LxValue(LxName name) : content_(static_cast<LxNameEnum>(name)) {}
     LxValue(const icu::UnicodeString& text) : content_(text) {}
-    LxValue(const LxColor& color);  // a value of class integer, or compound when the colour has a profile
+    LxValue(const LxColor& color);  // stored as integer, or as compound when the colour has a profile
     explicit LxValue(LxNamedValueMap* map);
     explicit LxValue(LxRCObject* object);
 
@@ -35,7 +35,7 @@ public:
     LxValue(LxValue&&) = default;
     LxValue& operator=(LxValue&&) = default;
     LxValue& operator=(const LxValue& other) {
-        // Most values are texts. The assignment of std::variant would copy a text twice.
+        // Most values are texts. The assignment of std::variant would often make a second copy of the text.
         if (const icu::UnicodeString* text = other.getTextValue(); text && this != &other) {
             content_.emplace<icu::UnicodeString>(*text);
         } else {
@@ -46,7 +46,7 @@ public:
     }
     ~LxValue() = default;
 
-    // Reads a number, a text in quotes, "#rrggbb", or else a name.
+    // Reads a number, a text in quotes, or a colour such as "#ff0000". Any other text becomes a name.
     static LxValue parse(const icu::UnicodeString& text);
 
     StorageClass getStorageClass() const {
@@ -54,17 +54,19 @@ public:
     }
     int getTypeCode() const { return isColor_ ? colorType : 0; }
 
-    // Numbers are written in the same way in every locale. A compound gives its values, separated by blanks.
+    // Returns the value as a text, which is the same in every locale. Several named values are separated by
+    // blanks. The text of an object is empty.
     icu::UnicodeString toString() const;
     operator icu::UnicodeString() const { return toString(); }
 
-    int getIntegerValue() const;                // a real number is rounded; 0 for values that are no number
+    int getIntegerValue() const;                // a real number is rounded; 0 when no number is stored
     LxNameEnum getNameValue() const;            // none for other values
     LxColor getColorValue() const;              // black for other values
     LxNamedValueMap* getNamedValueMap() const;  // null for other values
     const icu::UnicodeString* getTextValue() const { return std::get_if<icu::UnicodeString>(&content_); }
 
-    // True when type and content are equal; two objects are equal only when they are the same object.
+    // True when type and content are equal. For objects, named values and colours with a profile, both values
+    // must share the same object in memory.
     bool operator==(const LxValue&) const = default;
 
 private:

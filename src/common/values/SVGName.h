@@ -6,12 +6,12 @@ namespace TrelCommon {
 
 enum class SVGNameEnum : std::int32_t { none = 0 };
 
-// A name of SVG. These names have their own numbers, from 1 to 134.
+// One of the SVG names that the library knows. They have numbers of their own, from 1 to 134.
 class TRELCOMMON_EXPORT SVGName {
 public:
     constexpr SVGName() = default;
     constexpr SVGName(SVGNameEnum id) : id_(id) {}
-    // The number is 0 when SVG has no such name.
+    // Any other name gives the number 0.
     explicit SVGName(LxName name);
     explicit SVGName(const LxValue& value);
 

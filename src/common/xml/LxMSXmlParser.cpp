@@ -245,7 +245,7 @@ LxMSXmlParser::Place LxMSXmlParser::following() const {
         next = current_->nextSibling();
         parent = current_->parent();
     }
-    // A reference to an entity that nobody declared is no event.
+    // A reference to an entity that nobody declared gives no event.
     while (next && next.kind() == XmlNode::Kind::entityReference) {
         next = next.nextSibling();
     }

@@ -17,9 +17,9 @@ namespace TrelCommon {
 class NamespaceManager;
 
 // A parser that first reads the whole document into memory. It is stricter about what is well-formed than the
-// parser of LxXmlUtil, never opens other files, and reads elements up to a depth of 256 and with up to 5000
-// attributes. Comments and instructions in front of the root element are not reported. Features and callbacks
-// have no effect.
+// parser of LxXmlUtil, and never opens other files. It refuses documents whose elements are nested deeper
+// than about 256 levels, or have more than 5000 attributes. Comments and instructions in front of the root
+// element give no events. Features and callbacks have no effect.
 class TRELCOMMON_EXPORT LxMSXmlParser : public LxXmlParser {
 public:
     TRELCOMMON_TYPE(LxMSXmlParser, LxXmlParser, 0xE6D5767D)
@@ -30,8 +30,8 @@ public:
     void setFeature(Feature feature, bool on) override;  // stores only the two features about external DTDs
     bool getFeature(Feature feature) const override;
 
-    // Throws an LxError 6200 with the reason when a document cannot be read. getLineNumber() and
-    // getColumnNumber() then tell where the error is. Encoding and base have no effect.
+    // Throws an LxError 6200 with the reason when a document cannot be read. When the XML is wrong,
+    // getLineNumber() and getColumnNumber() then tell where. Encoding and base have no effect.
     void setInput(const UnicodeString& location, const UnicodeString& encoding,
                   const UnicodeString& base) override;
     void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) override;

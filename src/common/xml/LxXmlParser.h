@@ -13,9 +13,9 @@
 namespace TrelCommon {
 
 // Reads an XML document event by event: give it an input, call next() until it returns END_DOCUMENT, and ask
-// for the data of the present event. Results are valid until the next event. LxXmlUtil makes parsers. An
-// error in the document is thrown as an LxError, unless a callback takes it. Names are valid as long as the
-// parser exists. Only one thread at a time may use a parser.
+// for the data of the present event. LxXmlUtil makes parsers. An error in the document is thrown as an
+// LxError, unless a callback takes it. Names are valid as long as the parser exists. Only one thread at a
+// time may use a parser.
 class TRELCOMMON_EXPORT LxXmlParser : public LxRCObject {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -26,7 +26,7 @@ public:
         START_TAG,
         END_TAG,
         TEXT,
-        CDSECT,  // only nextToken() stops at this event and those below
+        CDSECT,  // only nextToken() returns this event and those below
         ENTITY_REF,
         IGNORABLE_WHITESPACE,
         PROCESSING_INSTRUCTION,
@@ -38,15 +38,16 @@ public:
         // Decides about all files that the document names, not only about its DTD. When this feature is on,
         // only the input is read. When it is off, every file is opened, also from the web and from anywhere
         // on this machine, so turn it off only for documents that you trust. When it was never set, only
-        // files in and below one folder are opened: the base, or the document's own folder when the base is
-        // empty. A stream has no folder of its own. A DTD elsewhere then counts as empty, any other file
-        // elsewhere as missing.
+        // files in and below one folder are opened: the folder of the base, or the document's own folder when
+        // the base is empty. For a stream without a base, no file is opened. When the DTD or a part of it may
+        // not be opened, it counts as empty. Any other file that may not be opened counts as missing. A
+        // document with an http or https address never gets a file of this machine.
         IGNORE_EXTERNAL_DTD,
-        IGNORE_UNDEFINED_ENTITIES,          // such entities are empty and not reported
+        IGNORE_UNDEFINED_ENTITIES,          // an undefined &name; gives no text and no error
         ALLOW_UNDECLARED_ATTRIBUTE_PREFIX,  // such a prefix is its own namespace
         IGNORE_EXTERNAL_DTD_ERRORS,         // read on without the external DTD
         IGNORE_UNSUPPORTED_ENCODING,        // read on with the encoding found so far
-        BUILTIN_ENCODINGS_ONLY,             // Unicode, ASCII and Latin-1
+        BUILTIN_ENCODINGS_ONLY,             // all but Unicode, ASCII and Latin-1 are reported as unsupported
     };
 
     using ErrorCallback = void (*)(const LxError& error, void* userData);
@@ -55,13 +56,14 @@ public:
 
     virtual void setFeature(Feature feature, bool on) = 0;
     virtual bool getFeature(Feature feature) const = 0;
-    // Sets a function that takes errors and warnings; the parser then goes on as well as it can. When the
-    // function is null, errors and warnings are thrown.
+    // Sets a function that takes errors and warnings about the document. The parser then goes on as well as
+    // it can. When the function is null, errors and warnings are thrown. When a file can't be read, an
+    // LxError is thrown in any case.
     virtual void setCallbackError(ErrorCallback, void* /*userData*/) {}
 
-    // When the encoding is empty, the parser finds it out. Relative addresses in the document count from the
-    // base, or from the document's own folder when the base is empty. The stream must exist until the end of
-    // the document or closeStream().
+    // When the encoding is empty, the parser finds it out. Relative addresses in the document are resolved
+    // against the base, or against the document's own address when the base is empty. A base that is a folder
+    // must end with "/". The stream must exist until END_DOCUMENT or closeStream(), and for rewind().
     virtual void setInput(const UnicodeString& location, const UnicodeString& encoding,
                           const UnicodeString& base) = 0;
     virtual void setInput(std::istream& input, const UnicodeString& encoding, const UnicodeString& base) = 0;
@@ -71,8 +73,9 @@ public:
     // earlier definitions.
     virtual void defineEntityReplacementText(LxName entity, const UnicodeString& text) = 0;
 
-    // getNamespaceCount() gives the number of declarations on the element at this depth. getNamespacePrefix()
-    // and getNamespaceUri() give the declarations of the innermost element.
+    // getNamespaceCount() returns the number of declarations on the open element at this depth. Declarations
+    // that repeat an outer one aren't counted. getNamespacePrefix() and getNamespaceUri() return the
+    // declarations of the innermost element.
     virtual int getNamespaceCount(int depth) const = 0;
     virtual LxName getNamespacePrefix(int position) const = 0;
     virtual LxName getNamespaceUri(int position) const = 0;

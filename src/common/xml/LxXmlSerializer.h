@@ -12,8 +12,9 @@ namespace TrelCommon {
 
 // Writes an XML document piece by piece, as UTF-8 or Shift_JIS. Call setOutput(), startDocument(), then the
 // functions for elements and their content, and endDocument(). The serializer adds the declarations of all
-// namespaces that are used. LxXmlUtil makes serializers. Calls in the wrong order and failures of the output
-// throw an LxError.
+// namespaces that are used. LxXmlUtil makes serializers. startDocument(), docdecl(), attribute() and endTag()
+// throw an LxError when they are called in a wrong place. When the output fails, one of the next calls throws
+// an LxError, at the latest endDocument().
 class TRELCOMMON_EXPORT LxXmlSerializer : public LxRCObject {
 public:
     using UnicodeString = icu::UnicodeString;
@@ -21,11 +22,12 @@ public:
     TRELCOMMON_TYPE(LxXmlSerializer, LxRCObject, 0xB2E73DE2)
 
     // endDocument() closes the output. Without endDocument(), the next setOutput() or the destructor closes
-    // the output. A stream must exist until then. A file replaces the old file when the output is closed,
-    // unless something failed, or the document has no end: without endDocument(), no element may be open.
+    // the output. A stream must exist until then. The new file replaces the old one when the output is
+    // closed. The old file stays when something failed, or when elements are still open without
+    // endDocument().
     virtual void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) = 0;
     virtual void setOutput(std::ostream& output, const UnicodeString& encoding) = 0;
-    // The encoding is "utf-8" or "shift_jis"; when it is empty, that of setOutput() counts.
+    // The encoding is "utf-8" or "shift_jis". When it is empty, the encoding of setOutput() is used.
     virtual void startDocument(const UnicodeString& encoding, const UnicodeString& standalone) = 0;
     virtual void endDocument() = 0;  // closes the open elements; throws when anything could not be written
 
@@ -35,7 +37,7 @@ public:
     virtual LxName getNamespace() const = 0;  // the namespace of the innermost open element
     virtual LxName getName() const = 0;
 
-    // The functions without a prefix argument find or make a prefix.
+    // startTag() and attribute() without a prefix find a prefix for the namespace, or make a new one.
     virtual LxXmlSerializer& startTag(LxName namespaceUri, LxName prefix, LxName name) = 0;
     virtual LxXmlSerializer& startTag(LxName namespaceUri, LxName name) = 0;
     virtual LxXmlSerializer& attribute(LxName namespaceUri, LxName prefix, LxName name,

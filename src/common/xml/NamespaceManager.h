@@ -10,9 +10,10 @@
 namespace TrelCommon {
 
 // Knows which namespace each prefix stands for, while a document is read or written. Each open element has a
-// scope, which holds the declarations on the element. When the prefix of the element's own name isn't
-// declared, the scope binds this prefix, too. The outermost scope holds the prefixes that are always bound.
-// The empty prefix stands for the default namespace. Names stay valid as long as this object exists.
+// scope, which holds the declarations on the element. When the prefix of the element's own name doesn't stand
+// for the element's namespace yet, the scope binds this prefix, too. The outermost scope holds the prefixes
+// that are always bound. The empty prefix stands for the default namespace. Names stay valid as long as this
+// object exists.
 class NamespaceManager : public LxRCObject {
 public:
     TRELCOMMON_TYPE(NamespaceManager, LxRCObject, 0x6066CC3A)
@@ -46,7 +47,8 @@ public:
     LxName getDefaultNamespace() const;        // as declared; the names of elements have no effect on it
 
     int countDeclarations(int depth) const;
-    // The declarations of the innermost scope: the default namespace first, then by prefix id.
+    // Returns the declarations of the innermost scope. The default namespace comes first. The others are
+    // sorted by the ids of their prefixes.
     const std::vector<Declaration>& declarations() const;
     Declaration declaration(int position) const;  // empty when the position is outside of the list
 

@@ -176,7 +176,7 @@ private:
 
     EventType event_ = START_DOCUMENT;
     Next next_ = Next::unknown;
-    bool isEnded_ = false;  // an error has ended the document
+    bool isEnded_ = false;  // nothing more is read: the document has ended, or an error has ended it
     bool isEmptyTag_ = false;
     bool hasDeclaration_ = false;
     bool hasDoctype_ = false;
@@ -193,7 +193,7 @@ private:
     NamespaceManager namespaces_;
     XmlEntities entities_;
     bool hasMathMLEntities_ = false;
-    std::unordered_map<std::u16string_view, LxName> knownNames_;  // so that a repeated name needs no lock
+    std::unordered_map<std::u16string_view, LxName> knownNames_;  // names read so far, found without a lock
     std::u16string_view lastName_;                                // the name that was read last
     std::u16string name_;                                         // the name that is being read
     std::vector<std::u16string_view> openTags_;  // the names of open elements; empty for a name with a prefix

@@ -118,8 +118,8 @@ bool XmlSerializerImpl::closeOutput() {
     return isComplete;
 }
 
-// Called at the end of each operation, so that callers find in their stream what they have written. For a
-// file, the bytes may be collected.
+// Called at the end of each operation, so that callers find in their stream what they have written. Bytes for
+// a file are collected first, because nobody sees the new file yet.
 void XmlSerializerImpl::sendBytes() {
     constexpr std::size_t block = 65536;
     if (!file_ || bytes_.size() >= block) {
@@ -312,7 +312,7 @@ void XmlSerializerImpl::addAttribute(LxName namespaceUri, LxName prefix, LxName 
     }
     checkStream();
     if (!namespaceUri.isEmpty()) {
-        // The default namespace doesn't count for attributes: they need a prefix.
+        // The default namespace doesn't apply to attributes: they need a prefix.
         if (prefix.isEmpty() || !canDeclare(prefix, namespaceUri)) {
             prefix = namespaces_.getPrefix(namespaceUri);
         }

@@ -58,7 +58,7 @@ public:
     void abandonOutput();
 
 private:
-    // How far the calls have come.
+    // How much of the document has been written.
     enum class State {
         none,
         outputSet,
@@ -93,7 +93,7 @@ private:
     std::ostream* output_ = nullptr;
     std::unique_ptr<quillmark::FileReplacement> file_;
     OutputBytes bytes_;                   // the bytes that output_ doesn't have yet; see sendBytes()
-    std::vector<std::string> nameBytes_;  // the names that were written, by their id
+    std::vector<std::string> nameBytes_;  // the bytes of written names; the index is the id of the name
     std::vector<LxName> usedPrefixes_;    // the prefixes of the names on the open start tag
     UnicodeString encoding_;
     bool isShiftJis_ = false;

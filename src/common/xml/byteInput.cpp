@@ -127,7 +127,7 @@ bool ByteInput::openCharset(const UnicodeString& name) {
     auto ahead = std::make_unique<std::istringstream>(
         std::string(raw_.begin() + static_cast<std::ptrdiff_t>(start_), raw_.end()));
     auto joined = std::make_unique<LxMemStream>(ahead.release(), 4096, true);
-    joined->setSource(stream_, false);  // also after the end of stream_, to pass on an error
+    joined->setSource(stream_, false);  // even when stream_ has ended: it may have ended with an error
     joined->setKeepMemory(false);
     auto converter = std::make_unique<LxKVLStream>(joined.get(), LxCStr(name).getCString("US-ASCII").c_str());
     if (!converter->is_open()) {
@@ -329,7 +329,8 @@ void ByteInput::decodeUtf8(Output& output, const unsigned char*& from, const uns
         if (used < length && from + used == to) {
             return;  // the rest of the character comes with the next block
         }
-        // These are wrong: forms that are longer than needed, surrogates, and numbers above U+10FFFF.
+        // These are wrong: incomplete characters, bytes that begin no character, forms that are longer than
+        // needed, surrogates, and numbers above U+10FFFF.
         const bool isWrong = used < length || length == 1 || (length == 3 && character < 0x800) ||
                              (character >= 0xD800 && character < 0xE000) ||
                              (length == 4 && (character < 0x10000 || character > 0x10FFFF));

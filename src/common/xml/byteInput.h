@@ -10,9 +10,10 @@
 
 namespace TrelCommon {
 
-// The bytes of an XML document or entity, decoded into blocks of UTF-16. Every line end becomes a line feed,
-// and invalid bytes become U+FFFF. The encoding is found out from the first bytes. When these show neither
-// UTF-16 nor UTF-32, the XML declaration may name another encoding for the text behind it.
+// The bytes of an XML document or entity, decoded into blocks of UTF-16. Every line end becomes a line feed.
+// Invalid bytes in UTF-8 and UTF-32 become U+FFFF, and so does a last character that is cut off. The encoding
+// is found out from the first bytes. When these show neither UTF-16 nor UTF-32, the XML declaration may name
+// another encoding for the text behind it.
 class ByteInput {
 public:
     static constexpr char16_t invalid = 0xFFFF;
@@ -28,16 +29,18 @@ public:
 
     // Throws when there is no first byte.
     void check();
-    // Sets the encoding by its name. Returns false when `rules` demand that the name is reported as
-    // unsupported. When the first bytes have shown UTF-16 or UTF-32, that encoding stays.
+    // Sets the encoding by its name. Returns false when the caller has to report the name as unsupported.
+    // After detectEncoding(), UTF-16 and UTF-32 can neither be set nor be replaced any more: the first bytes
+    // have shown whether the text has such an encoding.
     bool setEncoding(const icu::UnicodeString& name, EncodingRules rules);
     // Finds the encoding from the first bytes. Returns false when the data begins with an incomplete
     // byte-order mark.
     bool detectEncoding();
     const icu::UnicodeString& encodingName() const { return name_; }
 
-    // Gives at least one unit, except at the end. A surrogate pair is never divided. `room` must be at least
-    // 16 units.
+    // Writes the next units to `units`, and returns their number. The number is 0 only at the end. Throws
+    // when the stream has failed. A surrogate pair is never divided. `room` is the size of `units`, at least
+    // 16.
     std::size_t decode(char16_t* units, std::size_t room);
     std::int64_t bytesRead() const { return bytesRead_; }
 

@@ -24,7 +24,7 @@ public:
     // The result of peek() at the end, and for bytes that are no character.
     static constexpr char16_t endMark = ByteInput::invalid;
 
-    // The place of a source: relative addresses in it count from `base`.
+    // The place of a source. Relative addresses in the source are resolved against `base`.
     struct Place {
         UnicodeString location;
         UnicodeString base;
@@ -56,19 +56,17 @@ public:
     }
     void advance(std::size_t count) { position_ += count; }
 
-    // Returns the bytes of the innermost file, which also know its encoding. Returns null when no file is
-    // open.
+    // Returns the bytes of the innermost file, or null when no file is open.
     ByteInput* bytes();
-    void startLines();  // sets line 1 and column 0; the "<" at the start of a document isn't counted
+    void startLines();  // starts with line 1 and column 0; a "<" at the very start adds no column
 
     struct Entity {
         LxName name;
         bool isParameter = false;
         bool operator==(const Entity&) const = default;
     };
-    // Returns false when the entity may not be read, because it is being read already, because too many
-    // entities are open, or because the texts of entities have become far longer than the bytes that were
-    // read.
+    // Returns false when the entity may not be read: it is being read already, too many entities are open, or
+    // the texts of all entities would become far longer than the bytes that were read.
     bool canOpen(Entity entity, std::int32_t length) const;
     void openText(Entity entity, const UnicodeString& text);
     void openFile(Entity entity, std::unique_ptr<ByteInput> bytes, Place place);
@@ -110,7 +108,7 @@ private:
 
     const char16_t* position_ = nullptr;  // in the innermost source
     const char16_t* limit_ = nullptr;
-    std::deque<Source> sources_;  // a deque doesn't move its elements: texts may be stored inside them
+    std::deque<Source> sources_;  // a deque never moves its elements: position_ may point into one of them
     Place place_;
     Position closedAt_;
     std::int64_t entityUnits_ = 0;  // the length of the texts of entities and of files that were read again

@@ -2,7 +2,8 @@
 
 namespace TrelCommon {
 
-// The names in the order of LxXmlParser::EventType, for descriptions of a position.
+// The names of the parser's events, in the order of LxXmlParser::EventType. getPositionDescription() uses
+// them.
 inline constexpr const char16_t* eventNames[] = {
     u"START_DOCUMENT",
     u"END_DOCUMENT",

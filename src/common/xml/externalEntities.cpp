@@ -13,8 +13,9 @@
 #include "common/xml/webAddress.h"
 
 // Reads the files that a document names: its DTD and external entities. The feature IGNORE_EXTERNAL_DTD
-// decides which files are opened, see LxXmlParser.h. A document from the web never gets a file of this
-// machine. A DTD is read once in a process: its declarations are kept until the process ends.
+// decides which files are opened, see LxXmlParser.h. A document with an http or https address never gets a
+// file of this machine. The declarations of a DTD are kept until the process ends, and are used again for
+// other documents that may open the same files.
 namespace TrelCommon {
 
 using icu::UnicodeString;
@@ -39,8 +40,8 @@ KnownSubsets& knownSubsets() {
     return subsets;
 }
 
-// The path of the file that getStream() opens, with all links and ".." followed. Empty when the path can't be
-// followed.
+// The absolute path of the file that getStream() opens, without links and "..". Empty when it cannot be found
+// out.
 std::filesystem::path realPath(const LxUri& uri) {
     const std::optional<std::string> path = uriText::openablePath(uri);
     if (!path) {
@@ -52,8 +53,8 @@ std::filesystem::path realPath(const LxUri& uri) {
     return error ? std::filesystem::path() : (real / "").parent_path();
 }
 
-// Whether `uri` lies in the folder of `base` or below this folder. `base` is the address of a document or of
-// the folder itself.
+// Whether `uri` lies in the folder of `base` or below this folder. `base` is the address of a document, or of
+// the folder itself with a "/" at the end.
 bool isBelow(const LxUri& base, const LxUri& uri) {
     if (!base.isFile() || !uri.isFile()) {
         return uri.toString().startsWith(base.getBaseString());
@@ -68,8 +69,8 @@ bool isBelow(const LxUri& base, const LxUri& uri) {
 
 // Returns the full address for `address`, which may be relative to `base`. LxUri takes a plain text for a
 // path and doesn't read "%20" as a blank there. So a path on this machine is unescaped first, and any other
-// address is given to LxUri as url(...). Returns an empty text when a document from the web names a file of
-// this machine.
+// address is given to LxUri as url(...). Returns an empty text when a document from the web names anything
+// but an http or https address.
 UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeString& address) const {
     const LxUri place(base);
     const bool isPath = place.isFile() && uriText::schemeColon(address) < 0;

@@ -12,7 +12,7 @@ namespace TrelCommon {
 // here they are copied into room that already exists.
 class OutputBytes {
 public:
-    // Returns the place for this number of bytes, which the caller has to fill at once.
+    // Adds `count` bytes and returns their place. The caller has to fill them before the next call.
     char* extend(std::size_t count) {
         if (room_.size() - size_ < count) {
             grow(count);

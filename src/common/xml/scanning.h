@@ -21,8 +21,8 @@ bool stopsInBlock(const char16_t* units, Stops stops) {
     return found != 0;
 }
 
-// The number of units in front of the first one for which `stops` is true. `stops` has to work without
-// branches: use | instead of ||.
+// Returns the number of units in front of the first one for which `stops` is true, or of all units when there
+// is none. `stops` has to work without branches: use | instead of ||.
 template <typename Stops>
 std::size_t lengthUntil(std::u16string_view units, Stops stops) {
     const char16_t* const start = units.data();
@@ -53,7 +53,7 @@ void copyBlock(const From* from, To* to) {
     }
 }
 
-// Copies units to another type. They must fit into it.
+// Copies units and converts each one to the type `To`, which must be able to hold its value.
 template <typename From, typename To>
 void copyUnits(const From* from, std::ptrdiff_t count, To* to) {
     std::ptrdiff_t done = 0;

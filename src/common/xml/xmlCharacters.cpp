@@ -9,8 +9,8 @@
 #include "common/xml/scanning.h"
 #include "platform/textEncoding.h"
 
-// Turns the characters of a document into bytes. All that is written can be read again: characters that XML
-// forbids are left out or replaced, and those that Shift_JIS lacks become character references.
+// Turns the characters of a document into bytes. Characters that XML forbids are left out or replaced.
+// Characters that Shift_JIS lacks become character references, but in a name they are an error.
 namespace TrelCommon {
 
 using icu::UnicodeString;

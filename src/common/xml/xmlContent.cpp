@@ -5,7 +5,8 @@
 #include "common/xml/blanks.h"
 #include "common/xml/scanning.h"
 
-// Reads the content between tags. Texts are copied up to the next character that has a meaning.
+// Reads the content between tags. Texts are copied up to the next character that may be markup, such as "<"
+// or "&".
 namespace TrelCommon {
 
 using icu::UnicodeString;

@@ -150,7 +150,7 @@ void XmlParserImpl::readDoctype() {
 }
 
 // Reads SYSTEM "address", or PUBLIC "name" "address". Returns false when a part is missing. For an entity,
-// all that was read is added to the text; for a DOCTYPE, only the blanks are.
+// all that was read is added to text_. For a DOCTYPE, only the blanks between the parts are added.
 bool XmlParserImpl::readExternalId(const UnicodeString& start, bool isEntity, UnicodeString& publicId,
                                    UnicodeString& systemId) {
     const UnicodeString& keyword = readName().toString();

@@ -11,7 +11,7 @@ namespace TrelCommon {
 struct XmlEntity {
     icu::UnicodeString text;  // the address, if the entity is external
     bool isExternal = false;
-    icu::UnicodeString base;  // relative addresses count from here
+    icu::UnicodeString base;  // a relative address is resolved against this address
 };
 
 // The entities that a document or its DTD declares. The first declaration of a name counts.

@@ -6,7 +6,7 @@
 
 // Errors have the codes from 6145 on. The codes of the two warnings also contain warningBits. A callback gets
 // the codes unchanged. Without a callback, errors and warnings are thrown: their text then also tells the
-// place in the document, and warningBits are removed.
+// place in the document, and warningBits are removed from their code.
 namespace TrelCommon {
 
 using icu::UnicodeString;

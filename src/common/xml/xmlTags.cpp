@@ -95,8 +95,8 @@ LxName XmlParserImpl::readName() {
         name = ahead.substr(0, length);
         input_.advance(length);
     } else {
-        // The name has other letters than those of ASCII, or continues in the next block. Surrogate pairs are
-        // never divided.
+        // The name may have letters outside of ASCII, or continue in the next block. A block never ends
+        // within a surrogate pair.
         name_.clear();
         for (std::u16string_view rest = ahead; !rest.empty(); rest = input_.ahead()) {
             std::int32_t used = 0;
@@ -388,7 +388,7 @@ void XmlParserImpl::expandInLiteral(Literal kind, std::u16string& value) {
     if (entity && !entity->isExternal) {
         openEntity({reference.entity, false}, *entity);
     } else if (entity ? !features_[IGNORE_EXTERNAL_DTD] : !features_[IGNORE_UNDEFINED_ENTITIES]) {
-        report(7710, name);  // external entities are not allowed in attributes
+        report(7710, name);  // the entity is undefined, or external, which attributes must not use
     }
 }
 

@@ -10,13 +10,13 @@
 
 namespace quillmark {
 
-// Keeps certificates as they are encoded, and decodes only those that somebody asks for, once each: reading a
-// file is quick, decoding takes time.
+// Keeps certificates as they are encoded, because decoding takes time. A certificate is decoded when somebody
+// first asks for it.
 class EncodedCertificates {
 public:
-    bool add(std::string encoding);  // in DER; false when it is damaged
+    bool add(std::string encoding);  // in DER; false when not even the subject can be read
 
-    std::vector<X509Owner> named(const X509_NAME& subject);  // those with exactly this subject
+    std::vector<X509Owner> named(const X509_NAME& subject);  // those with this subject
     std::vector<X509Owner> all();
 
 private:

@@ -17,7 +17,7 @@ constexpr std::array kinds = {StoreKind::trustedRoots, StoreKind::personal, Stor
 
 struct KeptStore {
     FileState state;
-    std::shared_ptr<EncodedCertificates> certificates;  // null when they have to be read
+    std::shared_ptr<EncodedCertificates> certificates;  // null until they have been read once
 
     void update(const std::string& folder) {
         FileState present = stateOf(folder);
@@ -25,9 +25,9 @@ struct KeptStore {
             return;
         }
         certificates = std::make_shared<EncodedCertificates>();
-        // The certificates are read again next time unless all of them were complete: a file may still be
-        // written, or become readable, without a change of the folder. When no certificate was found, the
-        // folder may have been unreadable, because the program had too many files open.
+        // When a file couldn't be read or isn't complete, the store is read again next time: the file may
+        // soon be complete, and the folder doesn't show this change. The store is also read again when it
+        // seems empty. Perhaps the folder couldn't be read, because the program had too many files open.
         const std::vector<Fingerprint> names = listCertificateFiles(folder);
         bool isComplete = isSettled(present) && !names.empty();
         for (const Fingerprint& fingerprint : names) {

@@ -11,12 +11,12 @@ namespace quillmark {
 class EncodedCertificates;
 
 // All certificates that the user's three stores held when this object was made, without those that the system
-// trusts. Certificates that were read and decoded are kept until the store's folder changes.
+// trusts. Later objects use the certificates that are already decoded, unless the store may have changed.
 class OwnCertificates {
 public:
     OwnCertificates();
 
-    // The certificates with exactly this subject, those from the store of trusted roots first.
+    // The certificates with this subject, those from the store of trusted roots first.
     std::vector<X509Owner> named(const X509_NAME& subject) const;
 
 private:

@@ -17,8 +17,8 @@ std::vector<Fingerprint> listCertificateFiles(const std::string& folder);
 // Returns null when there is no such file, and when the file doesn't hold the certificate with this
 // fingerprint.
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint);
-// Returns the certificate's DER. This takes less time than readCertificateFile(). Returns an empty text when
-// there is no such certificate.
+// Returns the certificate's DER. This usually takes less time than readCertificateFile(). Returns an empty
+// text when there is no such certificate.
 std::string readCertificateEncoding(const std::string& folder, const Fingerprint& fingerprint);
 bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint);
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint);

@@ -42,7 +42,7 @@ constexpr std::uint32_t lastSector = 0xFFFFFFFA;
 
 struct CompoundHeader {
     bool isBigEndian = false;
-    std::array<std::uint8_t, 2> majorVersion{};  // as stored
+    std::array<std::uint8_t, 2> majorVersion{};  // its bytes in the order of the file
     std::uint16_t sectorShift = 0;
     std::uint16_t miniShift = 0;
     std::uint32_t fatSectors = 0;
@@ -81,18 +81,18 @@ struct KVL_EXPORT CompoundEntry {
 // The sectors of a stream, in order.
 struct SectorChain {
     std::vector<std::uint32_t> sectors;
-    bool isWhole = true;  // false when the chain behind the last sector is broken, or leads back
+    bool isWhole = true;  // false when the chain is damaged, so that no end mark follows the last sector
 };
 
 class CompoundStream;
 
 // Reads the tables of a compound file once. The bytes of a stream are read from the source only when somebody
-// asks for them. Whatever the file says, no table becomes larger than the file.
+// asks for them.
 class KVL_EXPORT CompoundFile {
 public:
     enum class ByteOrder { littleEndian, asHeaderSays };
 
-    // Returns null when the source is no compound file, or when its tables are damaged. The source has to
+    // Returns null when the source is no compound file, or is too damaged to be read. The source has to
     // outlive the result.
     static std::unique_ptr<CompoundFile> open(ByteSource& source, ByteOrder order);
 
@@ -100,12 +100,15 @@ public:
     std::size_t entryCount() const { return directory_.size() / CompoundEntry::storedSize; }
     CompoundEntry entry(std::size_t id) const;
 
-    // Searches the tree below `child` in this order: an entry, then the entries to its left, then those to
-    // its right. Returns the first entry for which the function is true, or -1.
+    // Searches the entries of one storage. `child` is the number that the entry of this storage has in its
+    // field `child`. The order is: an entry, then the entries to its left, then those to its right. Returns
+    // the first entry for which `isWanted` is true, or -1. Entries of storages inside the storage aren't
+    // searched.
     std::int32_t find(std::int32_t child, const std::function<bool(std::size_t id)>& isWanted) const;
 
-    // Returns the sector that follows in the chain. At the end of a chain and for a wrong number, the result
-    // is `endOfChain` or another value above `lastSector`.
+    // Returns the number that the file stores for a sector: the next sector of the chain, or `endOfChain` for
+    // the last sector. Damaged files may have any other number there. When the file stores nothing for this
+    // sector, the result is above `lastSector`.
     std::uint32_t next(std::uint32_t sector, bool isMini) const;
     SectorChain chain(std::uint32_t start, bool isMini) const;
 
@@ -140,7 +143,8 @@ public:
     // Returns the number of bytes that were read. There are fewer than wanted at the end of the stream, and
     // where its chain or the file breaks off.
     std::size_t read(std::int64_t position, std::span<std::uint8_t> bytes) const;
-    // Returns the position of the byte in the file, or nothing when the chain breaks off before this byte.
+    // Returns the position of the byte in the file, or nothing when no sector of the stream contains this
+    // byte.
     std::optional<std::int64_t> locate(std::int64_t position) const;
 
 private:

@@ -33,7 +33,7 @@ struct OpenFile {
 
     FileSource source;
     std::unique_ptr<CompoundFile> file;
-    std::vector<std::string> names;  // the names of the entries; empty for an unused entry
+    std::vector<std::string> names;  // the names of all entries, in Shift_JIS
 };
 
 // The name in Shift_JIS. Characters that Shift_JIS lacks, such as the control character before

@@ -31,11 +31,12 @@ KVL_EXPORT Kvl2OleStream* KVL_2OLEopenStream(Kvl2OleFile* parent, const char* na
 KVL_EXPORT int KVL_2OLEcloseStream(Kvl2OleStream* stream);
 /* Returns the number of bytes read. */
 KVL_EXPORT int32_t KVL_2OLEreadStream(Kvl2OleStream* stream, void* buffer, int32_t count);
-/* Moves from the start (0), the position (1) or the end (2). Returns the new position, which always lies
- * within the stream, or -1. */
+/* Moves the position by `offset` bytes, counted from the start (`origin` 0), from the present position (1) or
+ * from the end (2). The position never leaves the stream: it stops at the start or at the end. Returns the
+ * new position. Returns -1 on failure, and the position then stays. */
 KVL_EXPORT int64_t KVL_2OLEseekStream(Kvl2OleStream* stream, int64_t offset, int16_t origin);
 
-/* Copies the 16 bytes of the class id. Returns 1 on success. */
+/* Copies the 16 bytes of the class id, and returns 1. */
 KVL_EXPORT int KVL_2OLEGetClassID(const Kvl2OleFile* storage, void* classId);
 
 #ifdef __cplusplus

@@ -8,7 +8,7 @@ namespace quillmark {
 
 namespace {
 
-// False when a part of the section lies outside of the bytes.
+// Reads the section that `bytes` hold. Returns false when a part of it lies outside of these bytes.
 bool readSection(const PropertySet& set, std::span<const std::uint8_t> bytes, PropertySection& section) {
     PropertyReader table = set.reader(bytes);
     section.size = table.number32().value();

@@ -27,14 +27,14 @@ enum PropertyType : std::uint32_t {
 
 struct StoredProperty {
     std::uint32_t id = 0;
-    std::uint32_t type = 0;               // for id 0, this is the number of names in the dictionary
+    std::uint32_t type = 0;               // id 0 has a list of names: this is their number
     std::span<const std::uint8_t> value;  // all bytes from behind the type to the end of the section
 };
 
 struct PropertySection {
     std::array<std::uint8_t, 16> formatId{};
-    std::uint32_t size = 0;                  // 0 when the section lies outside of the bytes
-    std::uint32_t count = 0;                 // as stored
+    std::uint32_t size = 0;                  // 0 when the section can't be read
+    std::uint32_t count = 0;                 // as stored; a damaged section has fewer properties
     std::vector<StoredProperty> properties;  // those that lie within the section, in stored order
 };
 
@@ -58,22 +58,22 @@ private:
 // All spans point to the bytes that were given to read().
 struct KVL_EXPORT PropertySet {
     bool isBigEndian = false;
-    std::uint32_t sectionCount = 0;  // as stored
+    std::uint32_t sectionCount = 0;  // as stored; a damaged set has fewer sections
     std::vector<PropertySection> sections;
-    bool isWhole = false;  // false when a part lies outside of the bytes; the parts before it are there
+    bool isWhole = false;  // false when some parts can't be read; the other parts are there
 
     enum class ByteOrder { littleEndian, asSetSays };
     static PropertySet read(std::span<const std::uint8_t> bytes, ByteOrder order);
 
     PropertyReader reader(std::span<const std::uint8_t> value) const { return {value, isBigEndian}; }
-    // The 16-bit units of a text, up to the first zero.
+    // Returns the 16-bit units of a text, up to the first zero.
     std::u16string units(std::span<const std::uint8_t> bytes) const;
 };
 
 constexpr std::uint32_t codePageProperty = 1;
 constexpr std::uint32_t utf16CodePage = 1200;
 
-// The code page that the section names, if it does.
+// Returns the code page that the section names, or nothing when it names none.
 KVL_EXPORT std::optional<std::uint32_t> codePageOf(const PropertySet& set, const PropertySection& section);
 
 }  // namespace quillmark

@@ -199,8 +199,8 @@ void Work::storeText(const Place& place, const PropertySet& set, const StoredPro
     }
 }
 
-// The text for a time, which `ticks` gives in units of 100 nanoseconds since 1601. The text is rounded to the
-// second, and is empty for times before 1899-12-30, which stand for no time.
+// Returns the text for a time, rounded to the second. `ticks` is the number of units of 100 nanoseconds since
+// the start of 1601. A time before 1899-12-30 counts as missing, and gives an empty text.
 std::string timeText(std::uint64_t ticks) {
     using namespace std::chrono;
     constexpr std::uint64_t second = 10'000'000;

@@ -15,18 +15,20 @@ extern "C" {
 #endif
 
 typedef struct SummaryInfoSettings {
-    char charset[256];  /* the charset of the result, by a name that cconvInitConvert knows */
-    char language[256]; /* "Japanese", "Simplified Chinese", "Traditional Chinese", "Korean" or "English" */
+    char charset[256]; /* the charset of the result, by a name that cconvInitConvert knows */
+    /* The language of the document: "Japanese", "Simplified Chinese", "Traditional Chinese", "Korean" or
+     * "English". */
+    char language[256];
     uint32_t bigEndian; /* the byte order of the result */
-    uint32_t lineEnd;   /* 0x08 CR LF, 0x10 CR, 0x20 LF, 0x40 U+2028; 0 means CR LF */
+    uint32_t lineEnd;   /* 0x08 CR LF, 0x10 CR, 0x20 LF, 0x40 U+2028 (in Unicode only); 0 means CR LF */
 } SummaryInfoSettings;
 
 /* The kind of a document decides which properties are read. For an unknown kind, none are read. */
 enum SummaryInfoKind {
     SUMMARY_DRAWING = 5000,     /* title, author, keywords, subject, comments, manager, company, category */
     SUMMARY_TEXT = 6000,        /* as a drawing, and the time of creation */
-    SUMMARY_SLIDE_SHOW = 7000,  /* as a drawing, with last author, revision, and the counts of its parts */
-    SUMMARY_SPREADSHEET = 9003, /* the same as for slides, and the time of creation */
+    SUMMARY_SLIDE_SHOW = 7000,  /* as a drawing, and SUMMARY_LAST_AUTHOR to SUMMARY_PRESENTATION_FORMAT */
+    SUMMARY_SPREADSHEET = 9003, /* as a slide show, and the time of creation */
     /* title, author, keywords, subject, comments, application, and the times of creation and saving */
     SUMMARY_TYPESET = 10002
 };
@@ -34,7 +36,8 @@ enum SummaryInfoKind {
 typedef struct SummaryInfoDoc {
     uint16_t kind; /* a SummaryInfoKind */
     uint16_t reserved;
-    uint16_t codePage; /* for a document that names no code page; 0: the language decides */
+    /* The code page of a document that names none. For 0 and unknown code pages, the language decides. */
+    uint16_t codePage;
 } SummaryInfoDoc;
 
 /* The place in the result where each text begins. A text ends with a zero character before the next place. */

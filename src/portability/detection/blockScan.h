@@ -17,8 +17,8 @@ constexpr bool isWhiteSpace(int byte) {
     return byte == 0x09 || byte == 0x0A || byte == 0x0D || byte == 0x20;
 }
 
-// Reads and counts the characters of a block once. The bytes that were kept from the block before are put in
-// front. The counts are added to the tally only by add().
+// Reads the characters of a block, and counts the good and the bad ones. Bytes that were kept from the block
+// before are read first. The tally gets the counts only when add() or addIfGood() is called.
 class BlockScan {
 public:
     BlockScan(const TextBlock& block, EncodingTally& tally)
@@ -38,8 +38,8 @@ public:
 
     void count(bool isGood) { ++(isGood ? good : bad); }
 
-    // Skips good characters quickly. `width` returns the length of the character at a place, or 0 when a
-    // character needs a closer look.
+    // Counts and skips good characters quickly. `width` returns the length of the character at a place, or 0
+    // when a character needs a closer look.
     template <typename Width>
     void takeGood(Width width) {
         const std::uint8_t* const end = bytes_.data() + bytes_.size();
@@ -57,8 +57,8 @@ public:
         at_ = static_cast<std::size_t>(place - bytes_.data());
     }
 
-    // Skips good characters in long texts, by one of the functions of plainText.h. When such a function
-    // stops, the next bytes get a closer look before it is called again.
+    // Counts and skips good characters in long texts, by one of the functions of plainText.h. When such a
+    // function stops, the next bytes get a closer look before it is called again.
     template <typename Take>
     void takePlain(Take take) {
         // The quick functions don't look for line ends, so they are only called after the first line end was
@@ -79,8 +79,8 @@ public:
     }
     void saw(std::uint32_t kind) { tally_.seen |= kind; }
 
-    // Counts a line end of single bytes, whose first byte was just read. `keepsCr` says that finishCr() will
-    // be called for the next block.
+    // Counts a line end in an encoding where CR and LF have one byte each. `byte` is the CR or LF that was
+    // just read. `keepsCr` must be true if finishCr() is called for the next block, and false otherwise.
     void takeLineEnd(int byte, bool keepsCr) {
         ++good;
         if (byte == 0x0A) {

@@ -40,11 +40,11 @@ extern "C" {
 #define DTCT_BOM UINT32_C(0x80000000) /* a byte-order mark decided */
 
 /*
- * Tells which encodings fit the text of a file, from its first 4 MiB at most. Returns the bits above, or -1
- * for an empty file, for something that is no file, and for a file that cannot be read.
+ * Tells which encodings fit the text of a file. Of a long file, only about the first 4 MiB are read. Returns
+ * the bits above, or -1 for an empty file, for something that is no file, and for a file that cannot be read.
  *
- * Only the encodings above are known. A text in any other encoding is taken for one of them, even with
- * DTCT_DECIDED: German in Latin-1 counts as Korean.
+ * Only the encodings above are known. A text in another encoding is often taken for one of them, even with
+ * DTCT_DECIDED: German in Latin-1 may come out as Chinese or Korean.
  */
 KVL_EXPORT int32_t dtctText(const char* path);
 

@@ -16,7 +16,8 @@ struct PairRange {
     int first, last, trailFirst, trailLast;
 };
 
-// An encoding of single bytes and pairs, as tables that need only one look for each character.
+// An encoding of single bytes and pairs. `kinds` tells what each byte is at the start of a character.
+// `trails` tells which bytes may follow a lead byte.
 struct PairSet {
     enum Kind : std::uint8_t { goodByte, badByte, lineEnd, lead, leadAlone, leadOfThree, stop };
 
@@ -193,9 +194,9 @@ void scoreShiftJis(BlockScan& scan) {
 
 void scoreGbk(BlockScan& scan) {
     scorePairs(scan, gbkSet(), isNotAscii, [](Bytes lead, Bytes trail) {
-        // Not all trail bytes are good behind the lead bytes in the last two lines. But the trail bytes that
-        // these lines name are always good, and are frequent when UTF-8 is read as GBK. So these pairs need
-        // no closer look.
+        // Behind the lead bytes in the last two lines, only some trail bytes are good. The trail bytes in
+        // these lines are among them, except 7F, which never occurs here. They are frequent when UTF-8 is
+        // read as GBK. So these pairs get no closer look.
         return within(lead, 0xFF, 0x80) | within(trail, 0xFF, 0x3F) |
                ((within(lead, 0xAA, 0xAF) | within(lead, 0xF8, 0xFE)) & ~within(trail, 0x40, 0xA0)) |
                ((within(lead, 0xA1, 0xA9) | within(lead, 0xD7, 0xD7)) & ~within(trail, 0xE5, 0xE9));
@@ -266,7 +267,7 @@ void scoreUtf8(BlockScan& scan) {
     scan.addIfGood();
 }
 
-// The score is 100 only when the text has nothing but ASCII.
+// The score stays 100 as long as the blocks have nothing but ASCII text.
 void scoreAscii(BlockScan& scan, EncodingTally& tally) {
     while (scan.hasMore()) {
         const int byte = scan.next();

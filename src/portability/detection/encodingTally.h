@@ -55,7 +55,7 @@ enum class TextEncoding {
 };
 constexpr std::size_t textEncodingCount = 13;
 
-// Adds a block to the tally and returns the new score.
+// Updates the tally with a block, and returns the new score.
 KVL_EXPORT int scoreBlock(TextEncoding encoding, const TextBlock& block, EncodingTally& tally);
 
 }  // namespace quillmark

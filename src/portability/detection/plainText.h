@@ -10,8 +10,9 @@
 #include <cstring>
 #include <span>
 
-// Quick functions for long texts: they take 64 good bytes at a time, up to the first bytes that need a closer
-// look. The text must not have control characters other than white space. In a mask, bit n stands for byte n.
+// Quick functions for long texts. They count good characters in steps of 64 bytes, and stop in front of the
+// first 64 bytes that need a closer look. The text must not have control characters other than white space.
+// In a mask, bit n stands for byte n.
 
 namespace quillmark {
 
@@ -37,7 +38,8 @@ inline std::uint64_t maskOf(Bytes bytes) {
 #endif
 }
 
-// Finds the bytes from `first` to `last`. The range may go beyond FF: FE to 01 are four bytes.
+// Finds the bytes from `first` to `last`. The range may go beyond FF: the range from FE to 01 has the bytes
+// FE, FF, 00 and 01.
 inline Bytes within(Bytes bytes, std::uint8_t first, std::uint8_t last) {
     return Bytes(bytes - first <= Bytes{} + static_cast<std::uint8_t>(last - first));
 }
@@ -66,9 +68,9 @@ struct PlainText {
     std::int64_t characters = 0;
 };
 
-// Takes text in an encoding with ASCII and pairs. The first byte of a pair is never ASCII. `mayLead` finds
-// the bytes that begin a pair, unless they are the second byte of another pair. `isDoubtful` finds the pairs
-// that may be bad: `isGood` is called for these pairs.
+// Counts the characters of a text in an encoding with ASCII and pairs. The first byte of a pair is never
+// ASCII. `mayLead` finds the bytes that begin a pair, unless they are the second byte of another pair.
+// `isDoubtful` finds the pairs that may be bad: `isGood` is called for these pairs.
 template <typename MayLead, typename IsDoubtful, typename IsGood>
 [[gnu::flatten]] PlainText takePlainPairs(std::span<const std::uint8_t> bytes, MayLead mayLead,
                                           IsDoubtful isDoubtful, IsGood isGood) {

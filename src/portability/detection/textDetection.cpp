@@ -1,6 +1,7 @@
 // How the encoding is found: the text is read in blocks. A byte-order mark decides, if the first block fits
 // the encoding of the mark. Otherwise each encoding gets a score for the block. Only the encodings with the
-// best score are tried with the next block, until one encoding is left.
+// best score are tried with the next block. This ends when one encoding is better than all others, when none
+// fits, or when enough text was read.
 #include "portability/detection/textDetection.h"
 
 #include <algorithm>
@@ -55,8 +56,8 @@ TextBlock::Content contentOf(std::span<const std::uint8_t> block) {
                                  : TextBlock::ascii;
 }
 
-// Encodings with units of several bytes get a score for each byte order. When both scores are equal, the text
-// counts as little-endian.
+// An encoding that exists in both byte orders gets a score for each of them. When both scores are equal, the
+// text counts as little-endian.
 struct Candidate {
     std::uint32_t bit;
     TextEncoding encoding;
@@ -81,7 +82,8 @@ public:
     // findMark() and scoreRound() return the final result, or nothing when they can't decide yet.
     std::optional<std::uint32_t> findMark(const TextBlock& block);
     std::optional<std::uint32_t> scoreRound(const TextBlock& block);
-    // The result for all encodings that share the best score at the moment.
+    // The result if no more text is read. This is ASCII if the text has nothing else, and otherwise all
+    // encodings that share the best score.
     std::uint32_t tie() const;
 
 private:

@@ -12,8 +12,8 @@ namespace {
 
 enum class Mode { ascii, katakana, pairs, unknown };
 
-// The mode to which the escape sequence behind an ESC switches. `length` becomes the length of the sequence,
-// or 0 when the sequence is cut.
+// Returns the mode to which an escape sequence switches. The ESC was already read. `length` becomes the
+// number of bytes behind the ESC that belong to the sequence, or 0 when the sequence is cut.
 Mode readEscape(const BlockScan& scan, Mode mode, std::size_t& length) {
     length = 0;
     if (!scan.hasMore(2)) {

@@ -3,13 +3,14 @@
 //     generateCharsets <table folder> <C++ header>
 //
 // 1. The tables of the code sets are made, mostly by asking ICU's converters for each code.
-// 2. Each set becomes a table source (.txt), a cache of the same table (.cmp) and a subset file (.xml).
+// 2. Each set becomes a subset file (.xml). If the set has a table of its own, this becomes a table source
+// (.txt) and a cache of the same table (.cmp).
 // 3. Each charset becomes a rule file (.xml) that names its codecs and its sets.
-// 4. The JIS X 0208 pairs are written once more as Shift_JIS codes, for the header.
+// 4. The header gets the Shift_JIS codes of ASCII, half-width kana and JIS X 0208.
 //
-// The reader of these files searches for texts instead of parsing XML. So the declaration stands in the first
-// line, the numbers in tables are hexadecimal digits without a prefix, "--" occurs nowhere, no entity name
-// ends with another entity name, and elements stand in a fixed order.
+// ruleFiles.cpp reads these files: it searches for texts instead of parsing XML. So the declaration stands in
+// the first line, the numbers in tables are hexadecimal digits without a prefix, "--" occurs nowhere, no
+// entity name ends with another entity name, and elements stand in a fixed order.
 
 #include <unicode/ucnv.h>
 #include <unicode/ucnv_err.h>
@@ -38,12 +39,13 @@ struct Pair {
 // encoding stand first.
 using Table = std::vector<Pair>;
 
+// A set with neither `table` nor `tableName` has code points as its codes.
 struct CodeSet {
     std::string name;
     int width;
     std::string language;
-    Table table;            // empty when every code is its own code point
-    std::string tableName;  // the set whose table this set uses; empty when it is the set's own table
+    Table table;
+    std::string tableName;  // another set, whose table this set uses
 };
 
 struct Charset {
@@ -93,8 +95,9 @@ public:
         }
     }
 
-    // All codes of one width that stand for exactly one character, in order. When several codes stand for the
-    // same character, the last one counts: so the codes that ICU itself writes stand behind all others.
+    // Returns the codes of one width that stand for exactly one character. Private characters and codes that
+    // switch between sets are left out. When several codes stand for the same character, the last one counts.
+    // So the codes that ICU itself writes stand behind all others.
     Table table(int width, std::uint32_t firstLead, std::uint32_t lastLead) {
         Table result;
         const std::uint32_t first = width == 1 ? 1 : firstLead << 8;
