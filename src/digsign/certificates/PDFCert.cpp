@@ -16,8 +16,8 @@
 #include "platform/textEncoding.h"
 
 // Loading reads the whole input, empties the object and parses the input. The DER encoding of the certificate
-// is kept, too: it marks a certificate that came from outside. Saving encodes in memory first, so that a
-// failure writes nothing.
+// is kept, too: it marks a certificate that came from outside. Saving encodes in memory first, so that
+// nothing is written when the encoding fails.
 
 namespace PDF_DigSign {
 

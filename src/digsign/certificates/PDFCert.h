@@ -18,9 +18,9 @@ class PDFCertWinImpl;
 // them. To keep the old certificate when a load fails, load into a new object and assign this object after
 // success.
 //
-// Without a certificate every question is answered by false, 0 or an empty text. Texts in and out are in the
-// encoding of the product's narrow texts. An object and its copies must not be used by several threads at
-// once.
+// Without a certificate every question is answered by false, 0 or an empty text. All texts are in the
+// encoding that narrowEncoding() names (see platform/textEncoding.h). An object and its copies must not be
+// used by several threads at once.
 class PDFSIGNER_EXPORT PDFCert {
 public:
     PDFCert();
@@ -37,8 +37,8 @@ public:
     // Whether the certificate was loaded or found in a store, rather than made by generate().
     bool isWindowsCert();
 
-    // A failed load leaves the object empty. Only when there is no input, or no password, the object stays as
-    // it was.
+    // A failed load leaves the object empty. But the object stays as it was when the input is empty or can't
+    // be read, and when there is no password.
     [[nodiscard]] bool loadX509(std::istream& in, bool der);  // true: DER or PEM, false: only PEM
     [[nodiscard]] bool loadPkcs12(std::istream& in, const char* password);
 
@@ -47,34 +47,39 @@ public:
     [[nodiscard]] bool saveX509(std::ostream& out, bool der) const;
     [[nodiscard]] bool savePkcs12(std::ostream& out, const char* password, const char* friendlyName) const;
 
-    // Makes a new key and a certificate signed with it, valid from now on. `nameOids` are the types of the
-    // name's entries as numeric OIDs; entries of unknown types are left out. `subjectAltName` is as in a
-    // configuration of the openssl program, for example "email:someone@example.com", or empty. `keyType` 1
-    // makes a key of 2048 bits, 2 one of 4096 bits, any other value one of 1024 bits. `keyUsage` 1 permits
-    // nonRepudiation and dataEncipherment, 2 these two and digitalSignature, any other value nonRepudiation
-    // and digitalSignature.
+    // Makes a new key, and a certificate that is signed with this key and valid from now on. After a failure,
+    // the object may be empty. `nameOids` are the types of the name's entries as numeric OIDs; entries of
+    // unknown types are left out. `subjectAltName` is as in a configuration of the openssl program, for
+    // example "email:someone@example.com", or empty. `keyType` 1 makes a key of 2048 bits, 2 one of 4096
+    // bits, any other value one of 1024 bits. `keyUsage` 1 permits nonRepudiation and dataEncipherment, 2
+    // these two and digitalSignature, any other value nonRepudiation and digitalSignature.
     bool generate(long serial, long validityDays, std::vector<std::string>& nameOids,
                   std::vector<std::string>& nameValues, const std::string& subjectAltName, int keyType,
                   int keyUsage);
 
     // Whether the date lies in the validity period. `date` is YYYYMMDDHHMMSS, in UTC or with a zone such as
-    // "+0900" behind it. Null and unreadable dates mean now.
+    // "+0900" behind it. Null, a text without a date, and a date before 1970 mean now.
     bool isValid(const char* date);
 
     // Returns true when the certificate is not revoked, and also when it names no server that could tell.
     // Returns false when the certificate is revoked, and also when no server gave a useful answer: see
-    // getValid(). All pointers may be null. `directoryServers` are LDAP servers, separated by commas. The
-    // issuer may have signed its revocation list with another key. Such a list counts only when `chain` holds
-    // the certificate of the authority above the issuer, which has certified both keys. `fetchFlags` has
-    // three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp and that `date` is
-    // the date of this time stamp: the certificate is judged as of now, but a revocation after `date` doesn't
-    // count when the key wasn't harmed. Bit 2 says that the lists in the cache are not used, but replaced by
-    // newer ones.
+    // getValid().
+    //
+    // All pointers may be null. Without `issuer`, the certificate counts as its own issuer.
+    // `directoryServers` are the beginnings of LDAP addresses, such as "ldap://ldap.example.com/", separated
+    // by commas. With `ocspNoNonce` 1, OCSP requests have no nonce. The issuer may have signed its revocation
+    // list with another key. Such a list counts only when `chain` holds the certificate of the authority
+    // above the issuer, which has certified both keys.
+    //
+    // `fetchFlags` has three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp
+    // and that `date` is the date of this time stamp: the certificate is judged as of now, but a revocation
+    // after `date` doesn't count when the key wasn't harmed. Bit 2 says that the lists in the cache are not
+    // used, but replaced by newer ones.
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 
-    // The source that the last checkCRL() relied on: 0 nothing yet, 1 a CRL, 2 OCSP, 3 no source could be
-    // used.
+    // The source that the last checkCRL() relied on: 1 a CRL, 2 OCSP, 3 none, because no source could be
+    // used. The result is 0 before the first call of checkCRL(), and for a certificate that names no server.
     int getValid();
 
     std::vector<const char*> getCrlUrl();  // the caller frees each with free()
@@ -84,19 +89,21 @@ public:
     // like.
     bool maySign() const;
 
-    // Finds the issuers in the stores and among `extraCerts`, the other certificates of the PKCS#12 file that
-    // this certificate is from. `chain` receives this certificate first, and then the issuers that were
-    // found. Returns 0 when the chain is incomplete or one of its certificates isn't valid at `date`. Returns
-    // 1 when the chain is complete, and 2 when it also ends at a trusted root. With `checkRevocation`, the
-    // result is also 0 when a certificate is revoked or when this can't be found out. No server is asked
-    // about a certificate below an untrusted root. When the certificate of an authority was revoked without
-    // harm to its key, another certificate for this key may take its place.
+    // Finds the issuers in the stores, among `extraCerts`, and in the PKCS#12 file that this certificate is
+    // from. `chain` receives this certificate first, and then the issuers that were found. Returns 0 when the
+    // chain is incomplete, or when one of its certificates isn't valid at `date`. A trusted root that was
+    // renewed after `date` counts as valid. Returns 1 when the chain is complete, and 2 when it also ends at
+    // a trusted root. With `checkRevocation`, the result is also 0 when a certificate is revoked or when this
+    // can't be found out. No server is asked about a certificate below an untrusted root. When the
+    // certificate of an authority was revoked without harm to its key, another certificate for this key may
+    // take its place.
     int getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCerts, bool checkRevocation,
                  const char* date, const char* cacheFolder, const char* directoryServers, int fetchFlags,
                  int ocspNoNonce) const;
 
-    int getVersion() const;      // as stored: 2 for version 3
-    long getSerial() const;      // in 32 bits; throws a std::exception when it has more than 4 bytes
+    int getVersion() const;  // as stored: 2 for version 3
+    // The serial number as a signed number of 32 bits. Throws a std::exception when it has more than 4 bytes.
+    long getSerial() const;
     std::string getSerialHex();  // upper case, as all hexadecimal texts here
     std::string getNotBefore();  // YYYYMMDDHHMMSSZ
     std::string getNotAfter();
@@ -107,8 +114,9 @@ public:
     int getKeyUsage() const;              // 0x80 digitalSignature, 0x40 nonRepudiation, ...
     bool getHashHex(std::string&) const;  // the SHA-1 fingerprint, by which stores find a certificate
 
-    // Entry i of `names` labels entry i of `values`. A name's entries are labelled by their numeric OID, an
-    // e-mail address among the alternative names by "email".
+    // Entry i of `names` tells what entry i of `values` is: the numeric OID of an entry of a name, or "email"
+    // for an e-mail address among the alternative names. Other kinds of alternative names, such as host
+    // names, are left out.
     bool getSubject(std::vector<std::string>& names, std::vector<std::string>& values) const;
     bool getIssuer(std::vector<std::string>& names, std::vector<std::string>& values) const;
     bool getSubjectAlt(std::vector<std::string>& names, std::vector<std::string>& values) const;

@@ -27,8 +27,8 @@ std::string rawText(const ASN1_STRING* value) {
     return std::string(bytes.begin(), bytes.end());
 }
 
-// The text in the encoding of narrow texts. ASN.1 types that state no encoding count as narrow text already:
-// their bytes are kept as they are, even malformed ones.
+// The text in the encoding that narrowEncoding() names. Only the Unicode types of ASN.1 are converted. Texts
+// of all other types keep their bytes, even if these are malformed.
 std::string narrowText(const ASN1_STRING* value) {
     switch (ASN1_STRING_type(value)) {
         case V_ASN1_UTF8STRING:

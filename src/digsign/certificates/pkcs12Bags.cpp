@@ -79,8 +79,8 @@ private:
     std::int64_t left_ = 10'000'000;  // real containers need some hundred thousand rounds
 };
 
-// Reads a container. Every step is paid from the budget before it is taken. The functions return false when
-// the password doesn't fit, the container is damaged or the budget is spent.
+// Reads a container. The work of every step is taken from the budget before the step is done. The functions
+// return false when the password doesn't fit, the container is damaged or the budget is spent.
 class BagReader {
 public:
     BagReader(Pkcs12Bags& found, const char* password) : found_(found), password_(password) {}
@@ -120,7 +120,7 @@ private:
             return read(BagsOwner(PKCS12_unpack_p7data(&part)).get());
         }
         if (!PKCS7_type_is_encrypted(&part)) {
-            return true;  // a part that isn't encrypted with a password is skipped
+            return true;  // other parts, such as those encrypted for a public key, are skipped
         }
         return part.d.encrypted && part.d.encrypted->enc_data &&
                budget_.take(*part.d.encrypted->enc_data->algorithm) &&

@@ -73,8 +73,8 @@ bool isReachedAs(X509* owner, const X509* mailbox) {
     return !name.empty() && X509_check_email(owner, name.data(), name.size(), 0) == 1;
 }
 
-// Whether both certificates belong to one person. An e-mail address that stands in both is no proof, because
-// people of one office may share it.
+// Whether both certificates belong to one person. An e-mail address that both state beside the name is no
+// proof, because people of one office may share it.
 bool isSamePerson(X509* one, X509* other) {
     const auto haveSameName = [&] {
         const icu::UnicodeString name = comparableName(one);

@@ -27,18 +27,19 @@ std::string contentOfPem(const std::string& text, const char* kind);
 enum class Pkcs12Obstacle { none, locked, costly, severalPeople };
 
 struct Pkcs12Content {
-    Pkcs12Obstacle obstacle = Pkcs12Obstacle::none;   // with any other value, the rest is empty
-    quillmark::KeyOwner key = nullptr;                // the key that signs; null when there is none
+    Pkcs12Obstacle obstacle = Pkcs12Obstacle::none;  // with any other value, the rest is empty
+    // The key that signs. When no key has a certificate, this is the first key. Null when there is no key.
+    quillmark::KeyOwner key = nullptr;
     quillmark::X509Owner certificate = nullptr;       // the key's certificate; null when there is none
     std::vector<quillmark::KeyOwner> otherKeys = {};  // keys for encryption, former keys and the like
     quillmark::X509StackOwner others = nullptr;
 };
 
-// Opens the container with the first password that fits. The passwords must be in UTF-8.
+// Opens the container with the first password that fits. libcrypto expects passwords in UTF-8.
 Pkcs12Content openPkcs12(const std::string& bytes,
                          std::initializer_list<std::optional<std::string>> passwords);
 
-// Why nobody can sign with the file. The password is in UTF-8.
+// Returns an English text that says why nobody can sign with the file. The password is in UTF-8.
 PDFSIGNER_EXPORT std::string pkcs12Failure(std::istream& file, const std::string& password);
 
 }  // namespace PDF_DigSign

@@ -19,7 +19,7 @@ PDFSIGNER_EXPORT int splitUrl(const std::string& url, std::string& host, std::st
 
 struct ReplyHead {
     int status = -1;
-    std::int64_t contentLength = 0;  // 0 when the header is missing
+    std::int64_t contentLength = 0;  // 0 when the header is missing or has no number
     std::size_t bodyStart = 0;
 };
 

@@ -41,7 +41,8 @@ public:
     // -2004 reply cut off, -1006 any other failure, such as a time limit. An empty reply without a
     // Content-Length is a success.
     int request(const Bytes& body, Bytes& response, const std::string& headers);
-    // Why the last request failed, for people.
+    // Why the last request failed, as an English sentence. Empty after a success and after some failures,
+    // such as an empty reply.
     const std::string& failureText() const { return failureText_; }
 
 private:
@@ -67,7 +68,8 @@ private:
     std::vector<quillmark::SocketAddress> addresses_;  // empty: not open
 };
 
-// Each of these functions sends one request. They return true when a reply came that is not empty.
+// The next three functions send a request. They return true when the server answers with the status 200 and a
+// body that is not empty.
 PDFSIGNER_EXPORT bool postByWinInet(const char* url, const std::string& headers, const Bytes& body,
                                     Bytes& response);
 PDFSIGNER_EXPORT bool postBySocket(const char* url, const std::string& headers, const Bytes& body,

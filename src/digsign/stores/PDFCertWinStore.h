@@ -13,8 +13,7 @@ class PDFCertWinStoreImpl;
 
 // The user's certificate stores. `storeType` is 1 for the address book, 2 for the trusted roots (also those
 // of the system), and any other number for the personal store. A certificate of the personal store can sign
-// and decrypt when the store has its key. The key itself never leaves the store. Every call reads the store
-// anew.
+// and decrypt when the store has its key. The key itself never leaves the store.
 class PDFSIGNER_EXPORT PDFCertWinStore {
 public:
     PDFCertWinStore();
@@ -40,9 +39,9 @@ public:
     bool getByDlg(PDFCert& cert, const std::u16string& title, const std::u16string& prompt, int hiddenColumns,
                   void* parentWindow, int storeType);
 
-    // Appends `cert` and its issuers, as far as the stores have them. Returns 0 when the chain is incomplete,
-    // 1 when it is complete, and 2 when it also ends at a trusted root. PDFCert::getChain() also judges dates
-    // and revocation.
+    // Appends `cert` and its issuers, as far as they are in the stores or in the PKCS#12 file that `cert` is
+    // from. Returns 0 when the chain is incomplete, 1 when it is complete, and 2 when it also ends at a
+    // trusted root. PDFCert::getChain() also judges dates and revocation.
     int getCertChain(std::vector<PDFCert>& chain, PDFCert& cert);
     int isTrusted(PDFCert& cert, int storeType);  // 1 when the store has exactly this certificate, else 0
 

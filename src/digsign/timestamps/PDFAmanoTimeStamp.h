@@ -11,8 +11,8 @@ namespace PDF_DigSign {
 
 class PDFAmanoTimeStampImpl;
 
-// Time stamps of the Amano service, through its operator's library "asdtst" (libasdtst.so). The service knows
-// its customers by the address; user id and password are kept, but not used.
+// Time stamps of the Amano service, through its operator's library "asdtst" (libasdtst.so). User id and
+// password are kept, but not used: the service needs only the address.
 class PDFSIGNER_EXPORT PDFAmanoTimeStamp : public PDF_Base::TimeStamp {
 public:
     PDFAmanoTimeStamp(const std::string& address, const std::string& userId, const std::string& password);

@@ -18,11 +18,12 @@ class PDFSIGNER_EXPORT PDFStdTimeStamp : public PDF_Base::TimeStamp {
 public:
     PDFStdTimeStamp(const std::string& url, const std::string& userId, const std::string& password,
                     int hashType);
-    PDFStdTimeStamp(const PDFStdTimeStamp& other);  // copies share their settings
+    PDFStdTimeStamp(const PDFStdTimeStamp& other);  // copies share the settings and the last token
     PDFStdTimeStamp& operator=(const PDFStdTimeStamp& other);
 
-    void OnImplementts()
-        const override;  // tries the server: its token goes to "response.tsr" in the current folder
+    // Tries the server: asks for a time stamp, and writes the token to the file "response.tsr" in the current
+    // folder. When no token comes, a file of this name is removed.
+    void OnImplementts() const override;
     // Asks the server for a time stamp for `digest`; `data` is not used. `digest` must have the size that
     // belongs to the hash type, and `nonce` at least 8 bytes. Returns false when no valid time stamp came.
     bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,

@@ -38,7 +38,8 @@ constexpr unsigned char sha512Request[] = {0x30, 0x61, 2,    1,    1,    0x30, 0
 
 enum class LengthState { good, malformed, endsEarly };
 
-// Reads the length of a DER value, which stands at the start of `rest`, and removes this length from `rest`.
+// Reads the length of a DER value. The bytes that tell the length stand at the start of `rest`, and are
+// removed from it.
 LengthState takeLength(Span& rest, std::size_t& length) {
     if (rest.empty()) {
         return LengthState::endsEarly;

@@ -17,8 +17,9 @@ constexpr std::size_t largestTimeStampToken = 20480;
 // first nine bits are equal, so the first byte of such a nonce is replaced.
 std::array<unsigned char, 8> sentNonce(const std::vector<unsigned char>& nonce);
 
-// Asks a server for a token over a digest of 20 (SHA-1) or 64 bytes (SHA-512). `credentials` is Base64 or
-// null. On failure, the result is empty, and `failure` receives the reason as an English sentence.
+// Asks a server for a token over a digest of 20 (SHA-1) or 64 bytes (SHA-512). `credentials` is
+// "user:password" in Base64, or null. On failure, the result is empty, and `failure` receives the reason as
+// an English sentence.
 std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> digest,
                                                  std::vector<unsigned char> nonce, const char* address,
                                                  const char* credentials, std::string& failure);
@@ -35,7 +36,8 @@ PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t
 bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsigned char>& digest,
                 const std::vector<unsigned char>& nonce);
 
-// False when the token's authority signs in a way that is unknown here.
+// Whether the signature of the token can be judged here. The result is false, for example, when the authority
+// signs in a way that is unknown here.
 bool canBeJudged(const std::vector<unsigned char>& token);
 
 // Whether the time in the token differs from this computer's clock by no more than `clockTolerance`.

@@ -3,10 +3,10 @@
 #include <cstddef>
 #include <cstdint>
 
-// The functions of the client libraries of the two commercial time-stamp services, and their parameters: C
-// structures with native pointers. The `reserved` parts belong to the libraries, and we fill them with zeros.
-// They are large, because a library may write more than its documentation says. Texts end with a zero
-// character.
+// The functions of the client libraries of the two commercial time-stamp services, and the C structures that
+// they take. The `reserved` parts belong to the libraries, and we fill them with zeros. At the end of a
+// structure they are large, because a library may write more than its documentation says. Texts end with a
+// zero character.
 extern "C" {
 
 // --- PFU, "tslib": functions return 0 on failure, except where noted ---

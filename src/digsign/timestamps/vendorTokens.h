@@ -6,8 +6,8 @@
 #include "digsign/export.h"
 
 // Tokens of the two commercial time-stamp services, read by the libraries that their operators supply. For
-// the library's own sources. Without the library, and for a token of more than 12,000 bytes, every function
-// fails.
+// the library's own sources. Every function fails when the operator's library is missing, and for a token of
+// more than 12,000 bytes.
 namespace PDF_DigSign {
 
 using TokenBytes = std::vector<unsigned char>;
@@ -26,8 +26,8 @@ PDFSIGNER_EXPORT bool checkAmanoToken(const TokenBytes& token, const TokenBytes&
 PDFSIGNER_EXPORT bool getPfuTokenTime(const TokenBytes& token, std::string& text);
 PDFSIGNER_EXPORT bool getAmanoTokenTime(const TokenBytes& token, std::string& text);
 
-// Gets a certificate in DER. Returns 1 on success, 0 behind the last certificate, -1 on failure. An Amano
-// token has one certificate, and every other index is a failure.
+// Gets a certificate in DER. Returns 1 on success and -1 on failure. Returns 0 when a PFU token has no
+// certificate with this index. An Amano token has only the certificate 0, and every other index is a failure.
 PDFSIGNER_EXPORT int getPfuTokenCert(const TokenBytes& token, int index, TokenBytes& cert);
 PDFSIGNER_EXPORT int getAmanoTokenCert(const TokenBytes& token, int index, TokenBytes& cert);
 

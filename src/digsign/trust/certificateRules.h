@@ -6,8 +6,8 @@
 
 namespace PDF_DigSign {
 
-// Whether the certificate was given out for signing documents. Certificates of servers, programs and time
-// stamps sign only when they say that they are for documents or mail as well.
+// Whether the certificate was given out for signing documents. A certificate for servers, programs, OCSP
+// answers or time stamps counts only when it is also for documents, for mail or for any purpose.
 bool maySign(const X509& certificate);
 
 // Whether the purposes of an authority include that of a certificate below it. Without this rule, an

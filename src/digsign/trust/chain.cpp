@@ -216,8 +216,8 @@ private:
         }
     }
 
-    // The next candidate that has issued the last certificate of the way; null when there is none or the time
-    // is over.
+    // The next candidate that has issued the last certificate of the way; null when there is none, or when
+    // the search has reached one of its limits.
     X509* nextIssuer(std::vector<Step>& way) {
         Step& last = way.back();
         while (way.size() < longestChain && last.next < last.issuers.size()) {

@@ -16,10 +16,12 @@
 #include "platform/asn1Values.h"
 #include "platform/textEncoding.h"
 
-// The OCSP responders are asked first, one after the other, then the CRL addresses, until one of them gives
-// an answer that is signed on behalf of the issuer. Without such an answer, the result is "could not be
-// checked", never "not revoked". Only delta lists may be missing, because a complete list is valid without
-// them, and many authorities name an address for delta lists that nobody outside can reach.
+// A certificate that names no addresses for questions about its revocation counts as not revoked. For all
+// others, the OCSP responders are asked first, one after the other, until one gives an answer that is signed
+// on behalf of the issuer. Without such an answer, the newest revocation list decides. When no list can be
+// used either, the result is "could not be checked", never "not revoked". Only delta lists may be missing,
+// because a complete list is valid without them, and many authorities name an address for delta lists that
+// nobody outside can reach.
 
 namespace PDF_DigSign {
 

@@ -27,7 +27,8 @@ namespace {
 
 constexpr auto longestKept = std::chrono::hours(6);
 
-// A list that states no end counts for a month only: nobody could tell an old list from the newest one.
+// A list that doesn't say when the next list comes is outdated after 31 days. Otherwise an old list would
+// count forever.
 bool isOutdated(const X509_CRL& list) {
     constexpr std::int64_t longestWithoutEnd = 31 * 24 * 60 * 60;
     const ASN1_TIME* nextUpdate = X509_CRL_get0_nextUpdate(&list);
@@ -83,8 +84,9 @@ std::string sequenceOf(const std::string& content) {
     return result;
 }
 
-// Whether the issuer has signed this list, and may sign lists at all. This is checked before libcrypto
-// decodes the list, because decoding a forged list could take a hundred times its size in memory.
+// Whether the list has a good signature of the issuer, and the issuer may sign lists at all. This is checked
+// before libcrypto decodes the list, because decoding a forged list could take a hundred times its size in
+// memory.
 bool isSignedList(const std::string& der, const X509& issuer) {
     using quillmark::CryptoOwner;
     std::string_view rest = der;
@@ -103,7 +105,7 @@ bool isSignedList(const std::string& der, const X509& issuer) {
                1;
 }
 
-// The date in an extension of a list or of one of its entries.
+// The date in an extension of an entry.
 template <auto getExtension, typename Holder>
 std::optional<std::int64_t> dateIn(const Holder& holder, int type) {
     const quillmark::CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free> date(
@@ -189,7 +191,8 @@ ScopeOwner scopeOf(const X509_CRL& list) {
         X509_CRL_get_ext_d2i(&list, NID_issuing_distribution_point, nullptr, nullptr)));
 }
 
-// The list without its entries, which go to `entries`. Empty when the list is damaged.
+// Returns the list without its entries, and puts these into `entries`. When the list is damaged, the result
+// may be damaged, too.
 std::string withoutEntries(std::string_view list, std::string_view& entries) {
     std::string_view parts = takeElement(list).content;
     std::string_view fields = takeElement(parts).content;
@@ -209,7 +212,8 @@ std::string withoutEntries(std::string_view list, std::string_view& entries) {
     return sequenceOf(sequenceOf(others) + std::string(parts));
 }
 
-// Whether the entry is about a certificate of this issuer: the entry names this issuer, or names no issuer.
+// Whether the entry names this issuer. The result is also true when the entry names no issuer, or can't be
+// decoded.
 bool isAboutIssuer(std::string_view entry, const X509_NAME& issuer) {
     const EntryOwner read = decoded(entry);
     const quillmark::CryptoOwner<GENERAL_NAMES, GENERAL_NAMES_free> names(static_cast<GENERAL_NAMES*>(
@@ -232,7 +236,8 @@ std::string_view shortest(std::string_view number) {
     return number;
 }
 
-// Adds the entries to the list; false when they are damaged.
+// Adds the entries about certificates that the list's issuer has issued. Returns false when the entries are
+// damaged.
 bool readEntries(std::string_view entries, RevocationList& list) {
     constexpr std::string_view certificateIssuer = "\x06\x03\x55\x1D\x1D";
     const ScopeOwner scope = scopeOf(*list.head);
@@ -258,7 +263,8 @@ bool readEntries(std::string_view entries, RevocationList& list) {
     return true;
 }
 
-// Whether this list would name the certificate if it were revoked.
+// Whether this list would name the certificate if it were revoked. Only remembers() considers that the
+// certificate may have expired.
 bool covers(const X509_CRL& list, const X509& certificate) {
     // An authority may use its key under several names, each with serial numbers of its own.
     if (X509_NAME_cmp(X509_CRL_get_issuer(&list), X509_get_issuer_name(&certificate)) != 0 ||
@@ -405,8 +411,9 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
     }
     const X509_CRL& list = *known.head;
     const auto& date = time.date;
-    // When the authority has expired, its last list still tells what happened before the list was made. An
-    // old list of any other authority is useless, because the theft of a key may have been discovered later.
+    // An outdated list is useless, because a newer list may revoke the certificate for the same time. But an
+    // authority whose certificate has expired makes no newer lists. Its outdated list still counts for the
+    // time before the list was made.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date &&
                                                    X509_cmp_current_time(X509_get0_notAfter(&issuer)) < 0);

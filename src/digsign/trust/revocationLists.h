@@ -12,38 +12,40 @@
 // Certificate revocation lists: fetching, keeping and reading them.
 namespace PDF_DigSign {
 
-// A revocation list. It may have millions of entries, of which libcrypto decodes only those that somebody
-// asks for.
+// A revocation list. It may have millions of entries, so libcrypto decodes an entry only when the entry is
+// needed.
 struct RevocationList {
     struct Entry {
         std::string_view serial, whole;
     };
 
     std::unique_ptr<const std::string> content = nullptr;  // in DER
-    // The list without its entries; null when the list is damaged or the issuer hasn't signed it.
+    // The list without its entries. Null when the list is damaged or has no good signature of the issuer.
     quillmark::X509CrlOwner head = nullptr;
-    // The entries for the issuer's own certificates, by serial number.
+    // The entries about certificates that the list's issuer has issued, sorted by serial number.
     std::vector<Entry> entries = {};
-    bool isFetched = false;  // fetched just now, or newer than the fetched list
+    bool isFetched = false;  // the list was just fetched, or was stored and is newer than the fetched list
 };
 
-// A folder with the lists of the last hours, each in a file named after its address. Without a folder there
-// is no cache: nothing is kept and nothing found.
+// A folder that keeps fetched lists, each in a file whose name is made from the address of the list. When no
+// folder is given, nothing is kept and nothing is found.
 class ListCache {
 public:
-    // `onlyReplace` is for callers that want newly fetched lists: find() gives them none, and keep() only
-    // replaces a list that the folder already has.
+    // With `onlyReplace`, find() finds nothing, so that every list is fetched again. keep() then stores a
+    // list only when the folder already has one for the same address.
     enum class Use { all, onlyReplace };
     ListCache(const char* folder, Use use);
 
-    // Returns the stored list if this issuer signed it, it isn't outdated, and it was fetched less than 6
-    // hours ago. Otherwise returns an empty list.
+    // Returns the stored list if the issuer signed it, it isn't outdated, and it was stored in the last 6
+    // hours. Otherwise returns a list without a head. Does the same when too many bytes of lists have been
+    // read already.
     RevocationList find(const std::string& address, const X509& issuer) const;
-    // Stores the list that a server has sent, unless the stored list is newer. Returns the sent list and the
-    // list that was stored before, the newer list first. Returns only the sent list when no other list was
-    // stored, or when one of the two lists isn't signed with the key of `issuer`. A sent list that isn't
-    // signed with this key may be signed with another key of the same authority. Such a list replaces a
-    // stored list with a good signature only when the stored list is outdated.
+    // Stores a list that a server has sent, and returns it. The list is stored even when it isn't signed with
+    // the key of `issuer`, because it may be signed with another key of the same authority.
+    // The folder may already have another list for this address. If both lists are signed with the key of
+    // `issuer`, both are returned, the newer one first, and the newer one stays in the folder. If only the
+    // other list is signed with this key, it stays in the folder until it is outdated.
+    // A sent list without a date, or with a date in the future, is never stored, and always returned alone.
     std::vector<RevocationList> keep(const std::string& address, RevocationList sent,
                                      const X509& issuer) const;
     // Makes find() ignore the stored list. The file stays, so that no older list replaces it.
@@ -56,8 +58,8 @@ private:
     Use use_;
 };
 
-// Fetches a list from an http, https or ldap address, within the limits that all lists share. Empty for any
-// other address and on failure.
+// Fetches a list from an http or https address, or from an ldap address when `allowLdap` is true. Returns an
+// empty text for any other address, on failure, and when the limits that all lists share are reached.
 std::string fetchList(const std::string& address, bool allowLdap, const quillmark::HttpLimits& allowed);
 
 // Reads a list in DER or PEM. The result has no head when the list is damaged or has no good signature of the
@@ -74,8 +76,9 @@ bool isPlacedFor(const X509& certificate, const X509_CRL& list);
 ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,
                    const RevocationTime& time);
 
-// Looks the certificate up in a delta list, which tells what has changed since the complete list was made. A
-// delta list only adds revocations: a suspension ends with the next complete list.
+// Looks the certificate up in a delta list, which tells what has changed since the complete list was made.
+// Entries that end a suspension are ignored. So a certificate that `complete` suspends stays suspended until
+// there is a new complete list.
 ListVerdict lookUpChanges(const X509& certificate, const RevocationList& delta, const X509_CRL& complete,
                           const RevocationTime& time);
 

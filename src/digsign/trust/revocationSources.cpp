@@ -11,8 +11,8 @@ namespace PDF_DigSign {
 
 namespace {
 
-// The value as a part of a directory name in an address. Characters that would end the value or the address
-// are written as "%5C", which is an escaped backslash, and their hexadecimal code.
+// The value as a part of a directory name in an address. Characters with a special meaning there, and blanks
+// at the start and end, are written as "%5C" and their hexadecimal code. "%5C" stands for a backslash.
 std::string escapedValue(const std::string& value) {
     constexpr std::string_view special("\0,+;<>\"\\%?#", 11);
     std::string result;
@@ -29,8 +29,8 @@ std::string escapedValue(const std::string& value) {
     return result;
 }
 
-// The path of a name in a directory. Directories write a name from its last entry to its first, and join
-// entries that belong together by "+".
+// The part of an address that names a place in a directory, and the attribute to read there. Addresses write
+// a name from its last entry to its first, and join entries that belong together by "+".
 std::string directoryPath(const X509_NAME* name, const char* attribute) {
     std::string path;
     int set = -1;

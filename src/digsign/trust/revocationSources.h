@@ -14,8 +14,8 @@ namespace PDF_DigSign {
 
 using DistributionPointsOwner = quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST_POINTS_free>;
 
-// How many seconds the clock of a server, or ours, may be wrong: an hour when somebody has forgotten the
-// summer time.
+// How many seconds the clock of a server, or ours, may be wrong. This is more than an hour, because somebody
+// may have forgotten to set a clock to summer time.
 constexpr std::int64_t clockTolerance = 3900;
 
 // The time at which a certificate must not have been revoked.
@@ -35,20 +35,20 @@ struct Revocation {
 };
 
 struct RevocationSources {
-    bool areNamed = false;  // the certificate names addresses, even if none can be read
+    bool areNamed = false;  // also true when the addresses in the certificate can't be read
     std::vector<std::string> addresses;
 };
 
 // The responders that answer by OCSP.
 RevocationSources respondersOf(const X509& certificate);
 
-// The revocation lists. Some certificates give only the name of a list in a directory. The address of such a
-// list begins with a prefix, and this name follows. `directoryServers` holds the prefixes, separated by
-// commas. When `directoryServers` is empty, the prefix is "ldap:/".
+// The revocation lists. Some certificates give no address, but only the name of a list in a directory. Each
+// prefix in `directoryServers`, followed by this name, then makes an address. Commas separate the prefixes.
+// When there is no prefix, "ldap:/" is used.
 RevocationSources listsOf(const X509& certificate, const std::string& directoryServers);
 
-// The delta lists, which tell what the issuer has revoked since he made this list. The list or the
-// certificate names them.
+// The delta lists, which tell what the issuer has revoked since he made this list. Returns the addresses that
+// the list names. When it says nothing about delta lists, returns those that the certificate names.
 std::vector<std::string> deltaListsOf(const X509_CRL& list, const X509& certificate,
                                       const std::string& directoryServers);
 

@@ -41,7 +41,8 @@ struct SharedEffort {
     // `computing`.
     TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
-    // How many bytes of revocation lists may still be read. The last list is read whole, even if it has more.
+    // How many bytes of revocation lists may still be read. The last list is read whole, even if it is longer
+    // than that.
     std::int64_t listBytes = 2 * static_cast<std::int64_t>(serverLimits().list.bodyBytes);
     std::set<std::string> useless;  // servers and addresses that aren't asked again
 
@@ -51,8 +52,9 @@ struct SharedEffort {
         quillmark::CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> request;
         std::string reply;
     };
-    std::map<std::string, Answer> answers;  // by the responder's address and the question
-    // The revocation lists by their address and issuer, the newest first.
+    std::map<std::string, Answer> answers;  // the key is the responder's address and the question
+    // The revocation lists that an address gave, the newest first. The key is the address and the issuer's
+    // certificate.
     std::map<std::string, std::vector<RevocationList>> lists, deltaLists;
 
 private:

@@ -21,8 +21,9 @@ class PDFDigSignVerifyImpl;
 //
 // Copies share their content: when parse() is called on one copy, all copies have the new field. Use a new
 // object for each field whose results you want to keep. The document and the field must outlive the object,
-// and nobody else may read the document's source at the same time. Only a lack of memory throws an exception.
-// The other functions have useful results only after a successful parse().
+// and nobody else may read the document's source at the same time. Call parse() first: the other functions
+// have useful results only after it succeeded. The functions that judge a signature throw an exception when
+// the document can't be read any more.
 class PDFSIGNER_EXPORT PDFDigSignVerify {
 public:
     PDFDigSignVerify();
@@ -37,25 +38,29 @@ public:
     bool parse(PDF_Acroform::CSigField* field);
     bool getHasSigned() const;
 
-    // Whether the signer signed exactly the bytes that the signature covers. coversWholeInput() tells whether
-    // something was appended to the file afterwards.
+    // Whether the signature is valid. A valid signature shows that the signer signed the file that
+    // getSignedVerPdf() writes. coversWholeInput() tells whether something was appended to this file
+    // afterwards.
     [[nodiscard]] bool verify() const;
-    // False when the signature is of an unknown kind: nobody can tell here whether it is valid.
+    // False when it can't be decided whether the signature is valid, for example because its kind is unknown
+    // or the signer's certificate is missing. verify() is then false, too.
     bool canBeJudged() const;
     // Whether the signature is the time stamp of an authority, not the signature of a person.
     bool isDocumentTimeStamp() const;
-    // False when the document was changed after signing, or when the signature's byte range is not
-    // acceptable.
+    // False when something was appended to the file after signing, or when the signature's byte range is not
+    // acceptable. A single line end doesn't count.
     bool coversWholeInput() const;
     // Writes the file as it was signed.
     [[nodiscard]] bool getSignedVerPdf(std::ostream& out) const;
 
     [[nodiscard]] bool getContents(std::ostream& out) const;  // the signature and its padding, as stored
     std::string getSignedDate() const;  // YYYYMMDDHHMMSSZ, by the clock of the signer's computer
-    // Appends the certificates that the signature carries, the signer's own first.
+    // Appends the certificates that the signature carries, the signer's own first. Appends none when there
+    // are several and it isn't known which one is the signer's.
     bool getCerts(std::vector<PDFCert>& certificates) const;
-    // Returns false when the signature has no /Reference, so that it neither certifies the document nor locks
-    // fields. `permission` becomes 0 when the signature limits no changes, or only locks fields.
+    // Returns false when the signature has no /Reference. Such a signature neither certifies the document nor
+    // locks fields. `permission` becomes 0 when the signature doesn't limit the changes to the document, for
+    // example because it only locks fields.
     bool getPermission(PDF_Acroform::PL_VerifyDocPerm& permission, bool& locksFields) const;
 
     // Whether the signature has a time stamp, or is one itself.
@@ -69,7 +74,9 @@ public:
     std::string getTimeStampType() const;  // as in "SHA-2(256bit)"
     bool getTimeStampCerts(std::vector<PDFCert>& certificates) const;
 
-    int getPageNum() const;  // the page of the field, from 1; 0 for a signature on no page
+    // Returns the page of the field, from 1. Returns 0 when the field is on no page. Returns the last page
+    // when the field names a page that the document doesn't have.
+    int getPageNum() const;
     PDF_Acroform::CSigField* getSigPtr() const;
     PDF_Base::PDFAcroform* getAcroform() const;
     PDF_Base::PDFAcroform* getSigDict() const;

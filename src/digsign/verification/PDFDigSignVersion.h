@@ -19,7 +19,7 @@ namespace PDF_DigSign {
 // changed after signing: call PDFDigSignVerify::coversWholeInput() for that.
 class PDFSIGNER_EXPORT PDFDigSignVersion {
 public:
-    // There are no revisions when the source can't be read or has more than 2 GB.
+    // There are no revisions when the source can't be read, or when it has 2 GiB or more.
     explicit PDFDigSignVersion(PDF_Base::PDFDocument* document);
 
     // The index of the last revision; -1 when there is none.
