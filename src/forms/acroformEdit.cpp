@@ -112,7 +112,8 @@ CBaseField* CPDFAcroformEdit::findNextAcroform() {
     return fieldFor(next);
 }
 
-// Compares all names, because the look-up of the field list misses names that the file has in PDFDocEncoding.
+// Compares all names, because the function of the same name in PDFAcroformList knows only the names of
+// signature fields.
 bool CPDFAcroformEdit::findTcontents(const PDFString& name) const {
     const std::u16string text = name.text();
     return std::any_of(fields_.begin(0), fields_.end(0), [&](PDFAcroform* field) {

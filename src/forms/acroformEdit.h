@@ -26,14 +26,16 @@ enum PDFSTATE : std::int32_t {
 
 // Reads and changes the form of a PDF document, above all to sign the document. To sign, call
 // createNewAcroform() or findSignature(), then CSigField::setSigKey() and the other setters, then
-// PDFAcroformOutput(). Then give the written bytes to PDFSignatureOutput(), with the offset from
-// getSignaturePos(). An open document gets only one signature: open the output to sign the next field.
+// CSigField::buildAppearance() for a visible signature, and then PDFAcroformOutput(). Then give the written
+// bytes to PDFSignatureOutput(), with the offset from getSignaturePos(). An open document gets only one
+// signature: open the output to sign the next field.
 //
 // The object owns the document and all fields that it hands out. The source must stay open and unchanged as
 // long as the object lives.
 class PDFFORMS_EXPORT CPDFAcroformEdit {
 public:
-    // Open a document. With any state but FORM_OPEN the object can't be used. The password may be null.
+    // Open a document, or take a document that OpenedDocument has opened. With any state but FORM_OPEN the
+    // object can't be used. The password may be null.
     CPDFAcroformEdit(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned length);
     CPDFAcroformEdit(std::istream& source, PDFSTATE& state, CryptoHandle privateKey,
                      CryptoHandle certificate);
@@ -45,14 +47,16 @@ public:
     PDF_Base::PDFDocument* getDoc() const { return document_; }
 
     // GetEncryptionTD() tells the security of the source. SetEncryptionTD() and protect() set the security of
-    // the next outputs, and replace any earlier request. An update (see PDFAcroformOutput) can only keep the
-    // security of its source.
+    // the next outputs, and replace any earlier request. An update (see PDFAcroformOutput) keeps the security
+    // of its source. It throws a std::exception when the request would add or remove the protection, and
+    // ignores all other changes of the protection.
     bool GetEncryptionTD(PDF_Base::B_EncryptionTD& encryption) const;
     bool SetEncryptionTD(const PDF_Base::B_EncryptionTD& encryption);
     void protect(PdfCommon::Protection protection) { protection_ = std::move(protection); }
 
     // These two functions go through the fields of a page in the order of the form, and return null at the
-    // end. The page 0 stands for all pages.
+    // end. The page 0 stands for all pages. A signature field with several widgets comes only once, as the
+    // first of them. Any other field comes once for each widget.
     CBaseField* findFirstAcroform(int page);
     CBaseField* findNextAcroform();
     // Whether a field of any kind, or a field above it, has this full name.
@@ -73,15 +77,15 @@ public:
     void PDFAcroformOutput(std::ostream& output, bool incremental);
     // Writes the whole document in this arrangement.
     void PDFAcroformOutput(std::ostream& output, PDF_Base::FileArrangement& arrangement);
-    // The offset of this object in the last output; -1 when the object isn't there.
+    // The offset of this object in the last output; -1 when that output didn't write the object.
     std::int64_t getSignaturePos(PDF_Base::PDFIndirect* reference) const;
     // Signs the output whose signature dictionary begins at `offset`. Without a key or certificate, the
     // function only fills in /ByteRange, so that another program can make the signature. When signing fails,
-    // the function throws a std::exception and leaves the output as it was. The exception is a
-    // PDF_Base::Failure of the kind TIME_STAMP when only the time stamp failed. A Failure of the kind
-    // UNSUPPORTED is different: the signature was written, but isn't valid, because the document is damaged
-    // or contains another document. To mend that, write the whole document with compressed streams and sign
-    // this output.
+    // the function throws a std::exception. The output is then as it was, unless the failure came while the
+    // signature was written. The exception is a PDF_Base::Failure of the kind TIME_STAMP when only the time
+    // stamp failed. A Failure of the kind UNSUPPORTED is different: the output was changed, but its signature
+    // isn't valid, or can't become valid, because the document is damaged or contains another document. To
+    // mend that, write the whole document with compressed streams and sign this output.
     void PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                             CryptoHandle certificate, const PDF_Base::TimeStamp* timeStamp,
                             const CryptoHandle* chain, unsigned count, int digestKind);

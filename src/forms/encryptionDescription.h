@@ -16,10 +16,10 @@ struct B_RecipientTD {
 struct B_EncryptionTD {
     enum Mode : std::int32_t { PASSWORDS = 0, RECIPIENTS = 1 };
 
-    PdfCommon::DeniedRights denied;        // for documents with passwords
+    PdfCommon::DeniedRights denied;        // for recipients, an output uses B_RecipientTD::denied instead
     unsigned char ownerPassword[33] = {};  // at most 32 bytes, then zeros
     unsigned char userPassword[33] = {};
-    std::int32_t keyLength = 0;  // 40 or 128 bits
+    std::int32_t keyLength = 0;  // of the source, in bits; no effect on outputs
     bool flag = true;            // whether the metadata of the source is encrypted; no effect on outputs
     std::int32_t method = 1;     // 1 RC4, 2 AES
     const B_RecipientTD* recipients = nullptr;

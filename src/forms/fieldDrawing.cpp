@@ -34,8 +34,8 @@ struct Family {
     int weight;
 };
 
-// An installed font family that looks like the font of the form. For the standard fonts there are families
-// with the same look that can be embedded.
+// Returns an installed font family that looks like this font of the form. The standard fonts can't be
+// embedded, so families with the same look take their place.
 Family familyLike(PDFDictionary* font, PDFDocument& document) {
     constexpr long fixedWidth = 1, serifs = 2;
     std::string name = nameOf(font, "/BaseFont", &document).value_or("/Helvetica").substr(1);
@@ -63,7 +63,7 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
 // --- the widget
 
 // The part of a field's look that is drawn before the text, such as a border that no other entry describes.
-// Empty when there is no such part, when it is very long, or when it shows nothing.
+// The result is empty when there is no such part, when it shows nothing, and when it is very long or damaged.
 std::string beforeText(const std::string& look) {
     constexpr std::size_t longest = 1 << 12;  // thousands of fields may share one look
     constexpr std::array<std::string_view, 11> paints = {"f",  "F", "f*", "S",  "s", "B",

@@ -64,8 +64,9 @@ public:
     bool getBorder(PDF_Base::PL_BorderTD& border) const;
     void setBorder(const PDF_Base::PL_BorderTD& border);
 
-    // The font of the text. The document keeps its size (0: as large as fits) and colour, but always names
-    // Helvetica. buildAppearance() uses the family and weight that setFont() got last.
+    // The font of the text. A size of 0 means that the text becomes as large as fits. setFont() writes size
+    // and colour into the document, always with the font Helvetica. buildAppearance() uses the family and
+    // weight that setFont() got last.
     bool getFont(PDF_Base::PL_uFontTD& font) const;
     void setFont(const PDF_Base::PL_uFontTD& font);
 
@@ -125,9 +126,9 @@ public:
     explicit CSigField(PDF_Base::PDFAcroform* field);
     ~CSigField() override;
 
-    // Before setSigKey(), the field shows background and border only. Text and graphic stand upright for the
-    // reader of a turned page, unless another rotation is set. Throws a Failure of the kind PICTURE when the
-    // image or page to show is missing.
+    // Before setSigKey(), the field shows background and border only. Text and graphic stand upright on a
+    // turned page, too, unless setRotate() has set another angle than 0. Throws a Failure of the kind PICTURE
+    // when the image or page to show is missing or can't be read.
     void buildAppearance() override;
     const AppearanceFlaws& flaws() const { return flaws_; }  // the faults of the last appearance
     int getKind() const override;
@@ -137,7 +138,7 @@ public:
     // with their slash.
     void setSigKey(CryptoHandle certificate, const char* buildProperties, const char* type,
                    const char* filter, const char* subFilter);
-    // Makes the room for the signature larger if a signature of this size needs more.
+    // Makes room for a signature of this size. The room never becomes smaller than it is after setSigKey().
     void setSignatureSize(std::size_t bytes);
     void setMCreateDate(const PDF_Base::B_DateDic& date);
     void setLocation(const PDF_Base::PDFString& location);

@@ -8,8 +8,9 @@
 
 namespace PDF_Acroform {
 
-// Returns the text in the strings of a look. `content` holds the operators that draw this look. The text is
-// right only when the fonts have the usual codes.
+// Returns the text in the strings of a look, which is the appearance stream of a widget. `content` holds the
+// operators of this stream. The text is right only when each byte of the strings is the code of its character
+// in Latin-1.
 std::u16string textOfLook(std::string_view content);
 
 // The names of the fonts that a look writes with.

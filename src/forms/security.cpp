@@ -1,4 +1,4 @@
-// Translates between the callers' description of a document's security and that of the document library.
+// Translates between B_EncryptionTD, which callers use, and the records of the document library.
 
 #include <algorithm>
 #include <cstring>

@@ -135,11 +135,12 @@ public:
             }
         }
         for (PDFDictionary* const level : levels()) {
-            value = value ? value : entry(level, "/V", &document_);  // a number
+            value = value ? value : entry(level, "/V", &document_);  // /V may be a number
         }
         return textsIn(value, document_);
     }
-    // The decoded contents of the widget's look; empty when there is no look, or when the look has no size.
+    // The decoded contents of the widget's look; empty when there is no look, or when the look has no size or
+    // is very long.
     std::string look() const {
         constexpr std::size_t longestLook = 1 << 16;
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
@@ -205,7 +206,7 @@ public:
 private:
     // The widget and the fields above it.
     std::vector<PDFDictionary*> levels() const {
-        constexpr std::size_t deepestTree = 100;  // a circle ends there, too
+        constexpr std::size_t deepestTree = 100;  // a circle of fields ends there, too
         std::vector<PDFDictionary*> found;
         for (PDFDictionary* field = &widget_; field && found.size() < deepestTree;
              field = entry<PDFDictionary>(field, "/Parent", &document_)) {
@@ -307,7 +308,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
     std::set<std::size_t> chosenRows;
     for (std::size_t i = 0; numbers && i < numbers->elements.size() && take(1); ++i) {
         if (const auto* const row = followed<PDFNumeric>(numbers->elements[i].get(), &document_)) {
-            chosenRows.insert(static_cast<std::size_t>(row->getInt()));  // no row when negative
+            chosenRows.insert(static_cast<std::size_t>(row->getInt()));  // no row has a negative number
         }
     }
     std::optional<std::u16string> text;

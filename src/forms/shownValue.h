@@ -20,7 +20,8 @@ class PDFStream;
 
 namespace PDF_Acroform {
 
-// The value of a field as its widget is to show it. All texts have gone through shownText().
+// The value of a field as its widget is to show it. All texts have gone through shownText(). The look of a
+// widget is its appearance stream.
 struct ShownValue {
     enum Kind { LINE, PARAGRAPHS, COMB, LIST, MARK };
 
@@ -29,7 +30,7 @@ struct ShownValue {
     std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
     std::vector<bool> isChosen;             // for each row, or for the button
     std::size_t firstRow = 0;               // the first row that is seen; the rows above are scrolled away
-    std::size_t cells = 0;                  // the cells of a comb, one for each character
+    std::size_t cells = 0;                  // how many cells a comb has, one for each character
     char16_t mark = 0;                      // shown by a chosen button; a character of ZapfDingbats
     std::string chosenState;                // the name of the button's look with the mark
     int alignment = 0;                      // as in /Q: left, centred, right

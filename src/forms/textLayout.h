@@ -20,7 +20,7 @@ struct TextBlock {
     std::vector<icu::UnicodeString> lines;
     float size = 0;
     bool isTall = false;  // the text has characters that English doesn't use, which may be taller
-    bool isCut = false;   // the text doesn't fit, and its last lines are missing
+    bool isCut = false;   // the text doesn't fit, and its last lines may be missing
 
     float height() const;
     // The distance from the top of the block to the first base line. The unit is the font size, also for the
@@ -41,11 +41,11 @@ struct FontSizes {
 };
 
 // Wraps the paragraphs in the largest size at which they fit. If they don't even fit in the smallest size,
-// the block has this size and lacks the last lines.
+// the block has this size and may lack the last lines.
 TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
                   float height, FontSizes sizes);
 
-// The text in one line, whatever its width.
+// The text in one line, whatever its width. A text that has only blanks gives no line.
 TextBlock inOneLine(const icu::UnicodeString& text, TextFonts& fonts, float size);
 
 }  // namespace PDF_Acroform

@@ -68,8 +68,8 @@ void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
     canvas.endText();
 }
 
-// Draws the list from the row to which the reader of the form has scrolled. If there are chosen rows, but
-// none of them can be seen there, the list begins with the first chosen row instead.
+// Draws the list from the row to which somebody has scrolled. If there are chosen rows, but none of them can
+// be seen there, the list begins with the first chosen row instead.
 void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts,
               Alignment alignment) {
     TextStyle style = value.style;

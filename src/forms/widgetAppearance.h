@@ -58,7 +58,7 @@ struct WidgetAppearance : WidgetFrame {
     bool hasPen = false;
     PDF_Base::Mark* graphic = nullptr;      // stands in the left half, or everywhere when there are no lines
     icu::UnicodeString name;                // shown large when there is no graphic
-    std::vector<icu::UnicodeString> lines;  // stand in the right half, or everywhere when there is no graphic
+    std::vector<icu::UnicodeString> lines;  // stand in the right half, or everywhere without graphic and name
     std::u16string fontFamily;              // empty: the usual font
     int fontWeight = 400;
     float fontSize = 0;  // 0: as large as fits

@@ -16,7 +16,7 @@ FileLayout::FileLayout(const ObjectUse& use, const Sections& sections, bool pack
       standsAlone_(sections.isShown),
       numbers_(use.objects().size()),
       itemOf_(use.objects().size()) {
-    // Objects that a reader needs before anything else aren't packed into object streams.
+    // Objects that a viewer needs before anything else aren't packed into object streams.
     standsAlone_[sections.head.front()] = true;
     for (const auto group : {Sections::ENCRYPTION, Sections::VIEWER_PREFERENCES, Sections::OPEN_ACTION}) {
         if (const auto found = sections.groups.find(group); found != sections.groups.end()) {

@@ -5,20 +5,22 @@
 
 namespace PDF_Linearizer {
 
-// A quick look at a document: page count, password state, cipher, and whether it is optimised. A stream must
-// stay open as long as this object lives.
+// A quick look at a document: page count, password state, cipher, and whether the file is arranged for the
+// web. A stream must stay open as long as this object lives.
 class PDFLINEARIZER_EXPORT CPDFLinearScreenShow {
 public:
     // A null pointer means that there is no password.
     CPDFLinearScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFLinearScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
-    // Open documents that are encrypted for certificates.
+    // These two constructors are for documents that are encrypted for certificates.
     CPDFLinearScreenShow(const char* path, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFLinearScreenShow(std::istream& source, CryptoHandle privateKey, CryptoHandle certificate);
     CPDFLinearScreenShow(const CPDFLinearScreenShow&) = delete;
     CPDFLinearScreenShow& operator=(const CPDFLinearScreenShow&) = delete;
 
-    bool GetPgNoAndEncryptInfo(PdfCommon::ScreenInfoTD& info) const;  // false when there is no document
+    // Returns false when the source can't be opened as a document. When only the password is wrong, returns
+    // true, and `info` tells this.
+    bool GetPgNoAndEncryptInfo(PdfCommon::ScreenInfoTD& info) const;
 
 private:
     PLEXO_ENCRYPT::CPDFEncryptScreenShow look_;

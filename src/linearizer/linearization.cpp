@@ -1,6 +1,7 @@
 // The file has these parts, in this order: header, parameters, first cross references, hint stream, what is
-// needed to open the document, the first page, the other pages, the rest, main cross references. The front
-// has a fixed length, so every position is known as soon as the objects are measured.
+// needed to open the document, the first page, the other pages, the rest, main cross references. The parts in
+// front of the hint stream get enough room before their contents are known, and are filled up with blanks. So
+// every position is known as soon as the objects are measured.
 
 #include "linearizer/linearization.h"
 
@@ -26,11 +27,11 @@ namespace {
 
 constexpr std::int64_t largestPosition = std::numeric_limits<std::uint32_t>::max();
 
-// The texts of measured objects are kept up to this size in all, because it takes longer to read and write an
-// object a second time.
+// About this many bytes of measured objects are kept in memory. The file gets these bytes later, so the
+// objects aren't read a second time.
 constexpr std::int64_t mostKept = 8 * 1024 * 1024;
 
-// The numbers that references have in the new file.
+// Tells the writer which number the object behind a reference has in the new file.
 class NewNumbers : public ReferenceNumbers {
 public:
     NewNumbers(const FileContents& contents, const ObjectUse& use, const FileLayout& layout)
@@ -181,7 +182,7 @@ private:
             throw Failure(Failure::UNSUPPORTED, "too long to be optimised");
         }
     }
-    // Throws when something doesn't stand where the tables say: wrong tables must never be handed out.
+    // Throws when the next item wouldn't begin where the cross references and the hints say.
     static void checkPosition(const PDFWriter& writer, std::int64_t expected) {
         if (writer.position() != expected) {
             throw Failure(Failure::WRITING, "the document changed while it was written");
@@ -209,7 +210,8 @@ private:
         contents_.write(writer, use_.objects()[object].reference, number, *load(object));
     }
 
-    // The object stream of an item. Its objects aren't encrypted, only the stream as a whole is.
+    // Makes the object stream of an item. In an encrypted file, the whole stream is encrypted, and not each
+    // object in it.
     PDFSmartPtr<PDFStream> packed(const FileItem& item) {
         std::ostringstream text;
         PDFWriter writer(text, numbers_, contents_.security(), form(false));
@@ -266,7 +268,8 @@ private:
         return text.str();
     }
 
-    // The rows for the items from `begin` to `end`, of which the first stands at `position`.
+    // Returns the cross references for the items from `begin` to `end` - 1. The first of these items stands
+    // at `position`.
     CrossReferenceRows rowsOf(std::size_t begin, std::size_t end, std::int64_t position) const {
         CrossReferenceRows rows;
         for (std::size_t i = begin; i < end; ++i) {
@@ -303,7 +306,8 @@ private:
         }
         mainReferences_ = references(*trailer, rows, layout_.parametersNumber, layout_.mainReferencesNumber,
                                      frontPosition_);
-        // The parameter /T names the blank in front of the first row, or the beginning of the stream.
+        // The parameter /T is the position of the last character in front of the first row. When the cross
+        // references are a stream, /T is the position of this stream.
         firstRow_ =
             packsObjects_ ? 0 : static_cast<std::int64_t>(mainReferences_.find("0000000000 65535")) - 1;
     }
@@ -326,12 +330,13 @@ private:
         const PDFSmartPtr<PDFObject> copy = contents_.trailer().clone(true);
         auto& trailer = *objectAs<PDFDictionary>(copy.get());
         const auto previous = makeObject<PDFNumeric>(static_cast<long>(mainPosition));
-        previous->keepSourceText(std::to_string(mainPosition));  // it may exceed 32 bits
+        // PDFNumeric rounds numbers above 2,147,483,647.
+        previous->keepSourceText(std::to_string(mainPosition));
         trailer.put("/Prev", previous.get());
         return references(trailer, rows, layout_.size, layout_.frontReferencesNumber, 0);
     }
 
-    // The room for the first cross references: more bytes than they can need, whatever the positions will be.
+    // Returns how many bytes are kept free for the first cross references. This is enough for any positions.
     std::int64_t roomForReferences() {
         constexpr std::int64_t rowLength = 20;
         constexpr std::int64_t roomForTrailer = 400;
@@ -378,7 +383,7 @@ private:
     std::int64_t headerLength_ = 0;
     std::int64_t frontPosition_ = 0;  // the position of the first cross references
     std::int64_t frontLength_ = 0;    // the position of the hint stream
-    std::int64_t firstRow_ = 0;       // what /T names, counted from the start of `mainReferences_`
+    std::int64_t firstRow_ = 0;       // the position for /T, but counted from the start of `mainReferences_`
     std::int64_t fileLength_ = 0;
     std::string front_;
     std::string hintStream_;

@@ -11,12 +11,15 @@
 namespace PDF_Linearizer {
 
 struct LinearizationOptions {
-    std::size_t firstPage = 1;  // its objects come first; page 1 when there is no such page
-    // Whether objects are packed into object streams: the file gets smaller, and needs readers of PDF 1.5 or
-    // later. When this isn't set, objects are packed if the source has packed objects.
+    // The page whose objects stand in front of those of the other pages. When there is no page with this
+    // number, page 1 is taken.
+    std::size_t firstPage = 1;
+    // Whether objects are packed into object streams. This makes the file smaller, but only programs that
+    // know PDF 1.5 can read it. When this isn't set, objects are packed if the document, or one of its pages,
+    // comes from a file that needs such programs, too.
     std::optional<bool> packsObjects = std::nullopt;
-    // Lines behind the header, each with its line end. Readers look for the optimisation within the first
-    // 1,024 bytes of a file. They don't find the optimisation behind long comments.
+    // Comment lines behind the header, each with its line end. They should be short: viewers look only at the
+    // first 1,024 bytes of a file to see whether it is arranged for the web.
     std::string comments = {};
 };
 
@@ -29,8 +32,8 @@ public:
     explicit Linearization(LinearizationOptions options = {});
     ~Linearization() override;
 
-    // Throws a Failure for a document without pages, and when the file would have 4 GiB or more: the hints
-    // have no room for such positions.
+    // Throws a Failure for a document without pages, and for a file that would be too long: the hints have no
+    // room for positions from 4 GiB on.
     std::map<PDF_Base::IndirectObj, std::int64_t> write(PDF_Base::FileContents& contents,
                                                         std::ostream& output) override;
 

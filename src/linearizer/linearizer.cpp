@@ -48,7 +48,7 @@ bool hasUnknownVersion(std::istream& source) {
     return version.size() < 3 || !isDigit(0) || version[1] != '.' || !isDigit(2);
 }
 
-// Returns the comment lines behind the header, each with its line end. The line that only marks the file as
+// Returns the comment lines behind the header, each with a line end. The line that only marks the file as
 // binary is left out.
 std::string commentsOf(std::istream& source) {
     constexpr std::size_t longest = 64 * 1024;

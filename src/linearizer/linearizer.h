@@ -18,7 +18,7 @@ enum PDFSTATE : std::int32_t {
     LINEARIZER_OPEN = 100,
     LINEARIZER_UNSUPPORTED = 101,     // a version, security handler or cipher that we don't know
     LINEARIZER_NOT_READABLE = 102,    // the source can't be read, or has no pages
-    LINEARIZER_OPEN_OPTIMIZED = 103,  // open, and optimised already
+    LINEARIZER_OPEN_OPTIMIZED = 103,  // open, and already arranged for the web
     LINEARIZER_LOCKED = 104,          // the password, or key and certificate, doesn't fit
 };
 
@@ -46,7 +46,9 @@ struct B_EncryptionTD {
     PdfCommon::DeniedRights denied;        // for documents with passwords
     unsigned char ownerPassword[33] = {};  // at most 32 bytes, and zeros behind them
     unsigned char userPassword[33] = {};
-    std::int32_t keyLength = 0;  // 40 or 128 bits
+    // In bits. A request for passwords needs a length from 40 to 128, but the PDF version of the output
+    // decides how long the key becomes.
+    std::int32_t keyLength = 0;
     bool encryptMetadata = true;
     std::int32_t method = PdfCommon::METHOD_RC4;
     std::int32_t reserved = 0;
@@ -60,13 +62,14 @@ struct B_EncryptionTD {
 // the source. The same settings give the same document as with PLEXO_ENCRYPT::CPDFEncryptFile, only in
 // another order.
 //
-// A source stream must stay open as long as this object lives. Without a source the getters give false, 0 or
-// null; GetFirstPage() and DoLinearizePDF() throw.
+// A source stream must stay open as long as this object lives. When the source couldn't be opened, the
+// getters return false, 0 or null, and GetFirstPage() and DoLinearizePDF() throw.
 class PDFLINEARIZER_EXPORT CPDFLinearizer {
 public:
     // All constructors throw a PDFLinearizeErr for a null path and for a stream that has already failed.
 
-    // A null pointer means that there is no password. Only the first 32 bytes of a password count.
+    // A null pointer means that there is no password. When `length` is 0, the password ends at its first zero
+    // byte.
     CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password, unsigned int length);
     CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned int length);
     // Constructors for documents that are encrypted for certificates.
@@ -84,13 +87,13 @@ public:
     bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information) const;
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option) const;
     bool GetEncryptionTD(B_EncryptionTD& encryption) const;  // without recipients
-    bool GetFirstPage(unsigned int& page) const;             // 0 when the document doesn't say
+    bool GetFirstPage(unsigned int& page) const;             // 0 when the document has no /OpenAction
     bool GetPageLayout(PdfCommon::PDFPageLayout& layout) const;
     bool GetPageMode(PdfCommon::PDFPageMode& mode) const;
     bool GetViewPrefer(PdfCommon::ViewPreference& preference) const;
     bool GetUriEntry(PdfCommon::URIEntry& entry) const;
-    // Returns the bytes in front of the source's header. After setPDFUserInfo(), returns the bytes for the
-    // output instead.
+    // Returns the bytes that the output gets in front of its header: those of the last successful
+    // setPDFUserInfo(), or else those of the source. Returns null when there are none.
     const char* getPDFUserInfo() const;
 
     // --- settings for the output. The setters return false for a value that isn't accepted.
@@ -98,11 +101,12 @@ public:
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     // The next two functions may return true for a request that is refused, for example when the source
     // wasn't opened with the owner's password. After a refused request, DoLinearizePDF() returns
-    // LINEARIZE_NOT_PROTECTED until a valid request is made.
+    // LINEARIZE_NOT_PROTECTED until a valid request is made, or reservePKIEncryption() is called.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool SetEncryptionTD(const B_EncryptionTD& request);
     void reservePKIEncryption();  // drops these requests: the protection of the source stays
-    // The page to open at. Its objects also come first in the file.
+    // Sets the page that viewers show first. Its objects stand in front of those of the other pages. With 0,
+    // the output opens at the same page as the source.
     bool SetFirstPage(unsigned int page);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
     void SetPageMode(const PdfCommon::PDFPageMode& mode);
@@ -110,24 +114,27 @@ public:
     bool SetDisplayPos(PdfCommon::DisplayPos* position);
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
     void SetPDFVersion(const char* header);  // such as "%PDF-1.5"; a higher version of the source stays
-    // Sets the bytes in front of the header. Readers look for the optimisation within the first 1,024 bytes
-    // of a file. With many bytes in front of the header, or with long comments behind it, most readers don't
-    // find the optimisation.
+    // Sets the bytes in front of the header. Viewers look only at the first 1,024 bytes of a file to see
+    // whether it is arranged for the web. So these bytes, and the comments behind the header, should be
+    // short.
     bool setPDFUserInfo(const std::string& bytes);
-    void SetOutputCommentMode(const bool& keepsComments);  // the lines behind the source's header
+    // Whether the output keeps the comment lines that stand behind the source's header.
+    void SetOutputCommentMode(const bool& keepsComments);
     bool GetOutputCommentMode() const;
-    // Whether objects are packed into object streams: the file gets smaller, and needs readers of PDF 1.5 or
-    // later. Without this call, objects are packed if the source has packed objects.
+    // Whether objects are packed into object streams. This makes the file smaller, but only programs that
+    // know PDF 1.5 can read it. Without this call, objects are packed if the source needs such programs, too.
     void setObjectCompress(const bool& packs);
 
     // --- the output
 
     PDFLinearizeState DoLinearizePDF(const char* path);
     PDFLinearizeState DoLinearizePDF(std::ostream* output);
-    // The next two functions return the position and the number that an object of the source has in the
-    // output. They return -1 and 0 before the output, and for an object that the output doesn't have. The
-    // position is also -1 when it doesn't fit into an int. Packed objects have no position of their own.
+    // Returns the position that an object of the source has in the last output. Returns -1 when there is no
+    // output, when the output doesn't have the object, when the object is packed into an object stream, and
+    // when the position is too large for an int.
     int getObjectPos(const unsigned int& number, const unsigned int& generation) const;
+    // Returns the number that an object of the source has in the last output. Returns 0 when there is no
+    // output, or when the output doesn't have the object.
     unsigned int getNewObjectNumber(const unsigned int& number, const unsigned int& generation) const;
 
 private:

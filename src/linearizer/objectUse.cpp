@@ -22,7 +22,7 @@ struct NamedUse {
     PageUse use;
 };
 // What a page uses an object for, by the key that leads to the object. A value with any other key has the
-// same use as the object in which it stands.
+// same use as the dictionary in which it stands. The keys in `pageUses` count only in the page itself.
 constexpr std::array<NamedUse, 11> namedUses = {{{"/Font", PageUse::font},
                                                  {"/XObject", PageUse::drawnObject},
                                                  {"/ExtGState", PageUse::otherResource},

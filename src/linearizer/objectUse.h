@@ -12,7 +12,7 @@
 namespace PDF_Linearizer {
 
 // What a page uses an object for. The objects of a page stand in the file in the order of these values, so
-// that readers can begin to draw the page before all its objects have arrived.
+// that viewers can begin to draw the page before all its objects have arrived.
 enum class PageUse : std::uint8_t {
     annotation,
     bead,
@@ -25,8 +25,8 @@ enum class PageUse : std::uint8_t {
     other,
 };
 
-// The references between objects: every object that can be reached from the trailer, with its references as
-// plain numbers. The objects themselves are read once and not kept.
+// Lists all objects that can be reached from the trailer, and the references between them. To find the
+// references, each object is read once. The objects themselves aren't kept.
 class ObjectUse {
 public:
     using Index = std::uint32_t;  // the place of an object in objects()
@@ -58,8 +58,8 @@ public:
     }
     Index find(const IndirectObj& reference) const;  // `none` for an unknown object
 
-    // The objects that the entries of the catalog refer to, and the same for the trailer without its entry
-    // for the catalog.
+    // For each entry of the catalog or the trailer, the objects to which the value of the entry refers.
+    // trailerEntries() leaves out /Root, which refers to the catalog.
     using Entries = std::map<std::string, std::vector<Index>>;
     const Entries& catalogEntries() const { return catalogEntries_; }
     const Entries& trailerEntries() const { return trailerEntries_; }
@@ -73,7 +73,8 @@ private:
 
     Index add(const IndirectObj& reference, PageUse use);
     void read(Index object);
-    // Collects all references in a value, however deep they stand. `holder` is the object that has the value.
+    // Collects the references in a value, and in the arrays and dictionaries inside this value. `holder` is
+    // the object in which the value stands.
     void collect(Value value, const IndirectObj& holder, std::vector<Reference>& found);
     void openEntries(const PDF_Base::PDFDictionary& dictionary, const Value& from, bool isPage,
                      bool isStream);

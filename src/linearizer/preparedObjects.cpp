@@ -1,6 +1,6 @@
 // The page tree is read once. A list holds the nodes whose kids are still being read. Pages get the entries
 // that they inherit, and the nodes lose these entries. There are few nodes, so their changed copies stay in
-// memory. Only the optimised file gets the copies; the document keeps its own nodes.
+// memory. Only the output gets the copies; the document keeps its own nodes.
 
 #include "linearizer/preparedObjects.h"
 
@@ -36,7 +36,7 @@ struct PreparedObjects::Node {
     std::size_t inherited = 0;
     bool hasNewKids = false;
     std::size_t pagesBefore = 0;
-    std::vector<TreeKid> found = {};  // the pages among the kids, and the nodes that were entered
+    std::vector<TreeKid> found = {};  // the pages and usable nodes among the kids read so far
 };
 
 PreparedObjects::PreparedObjects(FileContents& contents) : contents_(contents), inherited_(1) {
@@ -55,7 +55,7 @@ PreparedObjects::PreparedObjects(FileContents& contents) : contents_(contents), 
 }
 
 // Returns the object to which an entry refers. A dictionary that stands directly in the entry becomes an
-// object of its own. For other values, the result is IndirectObj().
+// object of its own. In all other cases, the result is IndirectObj().
 IndirectObj PreparedObjects::needObject(PDFDictionary& holder, const IndirectObj& holderReference,
                                         const char* key) {
     PDFObject* const value = holder.getValueOf(key);

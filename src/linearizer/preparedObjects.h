@@ -11,9 +11,9 @@ namespace PDF_Linearizer {
 
 using PDF_Base::IndirectObj;
 
-// The objects of a document as an optimised file has them: every page is complete by itself, with what it
-// inherited from the page tree, so that it can be shown without the tree. Each object is adapted whenever it
-// is loaded. Only the page tree and the entries that pages inherit stay in memory.
+// The objects of a document as a file for the web has them: each page has all entries that it inherits from
+// the page tree, so that it can be shown without the tree. load() adds these entries each time it loads a
+// page. The changed nodes of the page tree stay in memory.
 class PreparedObjects {
 public:
     // Throws a Failure for a document without pages.
@@ -21,8 +21,8 @@ public:
 
     PDF_Base::FileContents& contents() const { return contents_; }
     const IndirectObj& catalog() const { return catalog_; }
-    const std::vector<IndirectObj>& pages() const { return pages_; }  // in their order; all references differ
-    // Null when the output has no such object.
+    const std::vector<IndirectObj>& pages() const { return pages_; }  // in their order; none comes twice
+    // Returns null when the output has no such object.
     PDF_Base::PDFSmartPtr<PDF_Base::PDFObject> load(const IndirectObj& reference);
 
 private:

@@ -1,7 +1,7 @@
 // Each object belongs to one section of the file. The sections are filled one after the other: a walk follows
 // the references from some objects, and claims all objects that no earlier walk has claimed. The first walks
 // claim what is needed to open the document. References from these objects lead only to pages and to other
-// claimed objects. So later walks can stop at a claimed object.
+// claimed objects. So later walks stop at these objects.
 
 #include "linearizer/sections.h"
 
@@ -86,9 +86,9 @@ private:
         SHOWN_REST  // objects of REST that one page shows
     };
 
-    // Walks from these objects through every reference, and visits each object once. `enter` tells whether
-    // the walk goes on behind an object. A walk may start at a page, but it never follows a reference to a
-    // page.
+    // Follows the references from these objects, and visits each object once. `enter` is called for each
+    // object, and tells whether the walk also follows the references of this object. A walk may start at a
+    // page, but it never follows a reference to a page, nor /Parent and /Thumb of a page.
     template <typename Enter>
     void walk(const Objects& starts, Enter&& enter) {
         ++walkNumber_;
@@ -123,8 +123,8 @@ private:
         return claimed;
     }
 
-    // Like claim(), but all objects behind the first one are in the order of the source. No page waits for
-    // these objects, and they are read fastest in this order.
+    // Like claim(), but sorts all objects behind the first one by their numbers in the document. This is
+    // usually the order in which they are read fastest. Viewers need no other order here.
     Objects claimInOrder(const Objects& starts, Place place) {
         Objects claimed = claim(starts, place);
         if (!claimed.empty()) {
@@ -203,8 +203,9 @@ private:
         }
     }
 
-    // Finds out which page an object belongs to, and what every page shares. When many pages reach many
-    // objects, the search ends early. The file is still correct then, but some pages may appear later.
+    // Finds out which objects belong to only one page, and which objects each page shares with others. When
+    // many pages reach many objects, the search ends early. The file is still correct then, but a viewer may
+    // need more time for some pages.
     void walkPages() {
         steps_ = 0;
         owners_.resize(use_.objects().size());
@@ -239,7 +240,7 @@ private:
                             shared.push_back(object);
                         }
                         return true;
-                    case THUMBNAIL:  // a thumbnail needs the object, too, but no page waits for that
+                    case THUMBNAIL:  // the thumbnail needs the object, too, but the page is more important
                     case NOWHERE:
                         place = ONE_PAGE;
                         owners_[object] = page;
@@ -298,8 +299,8 @@ private:
         }
     }
 
-    // Objects that no walk has claimed go into the group OTHERS: pages outside the page tree, and the objects
-    // that only such pages use.
+    // Objects that no walk has claimed go into the group OTHERS, for example pages outside the page tree, and
+    // the objects that only such pages use.
     void placeRest() {
         Objects& others = sections_.groups[Sections::OTHERS];
         for (Index object = 0; object < places_.size(); ++object) {

@@ -8,12 +8,12 @@
 
 namespace PDF_Linearizer {
 
-// The order of the objects in an optimised file: what is needed to open the document, the page that is shown
-// first, the other pages each by itself, what several of them share, and last what no page needs.
+// The order of the objects in a file for the web: what is needed to open the document, the page that is shown
+// first, the other pages each by itself, what several of them share, and last everything else.
 struct Sections {
     using Objects = std::vector<ObjectUse::Index>;
 
-    // Objects that stand together because of one entry of the catalog or trailer.
+    // The kinds of objects in `head` and `rest`. Objects of one kind stand together.
     enum Group {
         ENCRYPTION,
         VIEWER_PREFERENCES,
@@ -40,13 +40,15 @@ struct Sections {
     Objects rest;
 
     std::map<Group, Objects> groups;
-    // For each page with a thumbnail, the objects that only this thumbnail needs. The thumbnail's picture
-    // comes first.
+    // The objects that only the thumbnail of one page needs, by the index of the page. The thumbnail's
+    // picture comes first. A thumbnail whose picture is also used elsewhere isn't listed.
     std::map<std::size_t, Objects> thumbnails;
     Objects sharedThumbnails;
-    // For each page, its objects that stand in the first page or in `shared`.
+    // For each page, its objects that stand in `firstPage` or `shared`. When very many objects are shared,
+    // these lists aren't complete.
     std::vector<Objects> sharedByPage;
-    // Whether an object is shown by a page or thumbnail, although it stands in `rest`.
+    // True for the objects of thumbnails, and for objects of `rest` that a page shows. They aren't packed
+    // into object streams, so that viewers can fetch each of them alone.
     std::vector<bool> isShown;
 };
 

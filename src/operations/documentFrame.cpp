@@ -136,8 +136,8 @@ std::string callerPassword(const PasswordBytes& password) {
     return {all.begin(), std::max(zero, limit)};
 }
 
-// The constructor doesn't throw when the file can't be made. The failure counts only when there is a document
-// to write into the file.
+// The constructor doesn't throw when the file can't be made: handOut() throws then. So an operation that
+// fails for another reason, too, reports that reason.
 OutputDocument::OutputDocument(const CallerPath& path)
     : path_(path), uri_(isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path)) {
     created_.reset(path.empty() ? nullptr : uri_.createOStream(uri_.toString()));

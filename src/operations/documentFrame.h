@@ -1,7 +1,7 @@
 #pragma once
 
-// The frame of every operation on a document: it opens an input that the caller named in one of several ways,
-// works, and hands out the result only when all went well. An exported member is then one line:
+// What most operations on a document share. They open an input that the caller named in one of several ways,
+// do their work, and hand out the result only when all went well. An exported member is then one line:
 //
 //     void QmToolkit::changeInformation(const char* input, const char* password, const char* output,
 //                                       const QmFileInfo& settings) {
@@ -32,10 +32,10 @@ std::string reasonOf(const std::exception& error);
 // The codes for failures that have no code of their own.
 namespace failures {
 // The codes of whole operations.
-inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // reading and changing a document's settings
-inline constexpr QM_ERROR_CODE digsign = QM_ERROR_DIGSIGN;  // all signature operations
+inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // settings of a document, lists of edits
+inline constexpr QM_ERROR_CODE digsign = QM_ERROR_DIGSIGN;  // operations on signatures
 inline constexpr QM_ERROR_CODE merge = QM_ERROR_MERGE;
-inline constexpr QM_ERROR_CODE outline = QM_ERROR_OUTLINE;  // the document held open for changes
+inline constexpr QM_ERROR_CODE outline = QM_ERROR_OUTLINE;  // bookmarks and annotations of an open document
 inline constexpr QM_ERROR_CODE waterMark = QM_ERROR_NO_PDF;
 // The codes of single steps in an operation.
 inline constexpr QM_ERROR_CODE stamp = QM_ERROR_WATERMARK;
@@ -80,7 +80,8 @@ struct CallerPath : std::string {
 class InputDocument {
 public:
     explicit InputDocument(const CallerPath& path);
-    explicit InputDocument(std::istream& stream);  // from its start, or from its position if it can't seek
+    // Reads the stream from its start. A stream that can't seek is read from its present position.
+    explicit InputDocument(std::istream& stream);
 
     std::istream& fromStart();
 
@@ -119,9 +120,9 @@ public:
     explicit OutputDocument(std::ostream& stream) : document_(stream) {}
 
     std::iostream& stream() { return document_->stream(); }
-    // Hands the document to the caller. Throws 1003 when the document could not be written completely.
-    // throwIfLost() throws 1003 earlier, as soon as it is known that writing has failed.
+    // Hands the document to the caller. Throws 1003 when the document couldn't be written completely.
     void handOut();
+    // Throws 1003 if writing has already failed.
     void throwIfLost() const;
 
 private:
@@ -133,7 +134,7 @@ private:
 
 // --- operations
 
-// Opens the input for `work(InputDocument&, const std::string& password)`.
+// Opens the input and calls `work(InputDocument&, const std::string& password)`.
 template <typename Input, typename Password, typename Work>
 void readDocument(QM_ERROR_CODE code, Input& input, const Password& password, Work&& work) {
     withFailures(code, [&] {
@@ -157,8 +158,8 @@ void writeDocument(QM_ERROR_CODE code, Output& output, Work&& work) {
     });
 }
 
-// Opens the input for `work(InputDocument&, const std::string& password, std::iostream& result)`, and hands
-// out what `work` has written.
+// Opens the input, calls `work(InputDocument&, const std::string& password, std::iostream& result)`, and
+// hands out what `work` has written.
 template <typename Input, typename Password, typename Output, typename Work>
 void rewriteDocument(QM_ERROR_CODE code, Input& input, const Password& password, Output& output,
                      Work&& work) {

@@ -9,7 +9,8 @@
 
 namespace QMPlexaCP {
 
-// Why an operation failed. Some codes come from the libraries that this library uses.
+// Why an operation failed. Some codes come from the libraries that this library uses. A comment such as
+// "Throws 1003" means that a QmToolException with this code is thrown.
 enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_NONE = 0,
     QM_ERROR_FILE_INFO = 100,
@@ -55,9 +56,10 @@ enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_IMAGE = 5100,
 };
 
-// The one exception that leaves this library, thrown by value: a code with its English and Japanese text. It
-// is no std::exception. Narrow texts have the encoding that the environment variable PLX_MBCS_ENCODING names,
-// or LANG when this variable isn't set. Buffers take at most size - 1 characters and a terminating zero.
+// The only exception that leaves this library: a code with its English and Japanese text. It is thrown by
+// value, and is no std::exception. Narrow Japanese texts have the encoding that the environment variable
+// PLX_MBCS_ENCODING names, or LANG when this variable isn't set. Buffers take at most size - 1 characters and
+// a terminating zero.
 class QMPLEXACP_EXPORT QmToolException {
 public:
     explicit QmToolException(QM_ERROR_CODE code);
@@ -69,7 +71,8 @@ public:
     ~QmToolException();
 
     QM_ERROR_CODE getErrorCode() const;
-    // The exact reason of the failure, as an English sentence; empty when the code says it all.
+    // Returns the exact reason of the failure in English, with file names in UTF-8. Returns an empty text
+    // when only the code is known.
     std::string getReason() const;
     std::string getErrorMessage() const;
     std::u16string getErrorMessageW() const;

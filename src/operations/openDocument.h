@@ -14,9 +14,10 @@ using SharedDocument = std::shared_ptr<PDF_Base::OpenedDocument>;
 
 enum class NeededPassword { ANY, OF_OWNER };
 
-// Opens an input. All operations but those on signatures open their inputs with this function, and each input
-// only once. Throws 1000 when the input is no document, 3000 when its protection isn't supported, 5002 for a
-// wrong password, and 3002 when the owner's password is needed and wasn't given.
+// Opens an input. The operations on signatures and getFileInfoSimple() don't use this function. Throws 1000
+// when the input can't be read as a document. Throws 3000 when the document is protected for owners of
+// certificates, or in a way that isn't supported. Throws 5002 for a wrong password, and 3002 when the owner's
+// password is needed and wasn't given. For any other failure, throws `code`.
 SharedDocument openDocument(std::istream& input, const std::string& password, NeededPassword needed,
                             QM_ERROR_CODE code = failures::readInfo,
                             std::optional<int> loadOptions = std::nullopt);

@@ -37,13 +37,16 @@ enum DUMMY_SIGN_TYPE : std::int32_t {
     SIGN_DUMMY_TIME_STAMP = 3,
 };
 
-// The operations on PDF documents. An operation writes its output only when everything went well. Every
-// failure is thrown as a QmToolException. Inputs and outputs are streams, paths or URIs. Narrow paths are in
-// UTF-8.
+// The operations on PDF documents. An operation writes its output only when everything went well. A function
+// that fails throws a QmToolException, or returns false.
+//
+// Inputs are streams, paths or URIs, but inputDigsign() takes no URIs. Outputs are streams, paths or URIs of
+// files. Narrow paths are in UTF-8.
 //
 // The members for signatures belong together: inputDigsign() opens a document, the others work on it. The
-// document's stream must stay open and unchanged until the last output. A copied toolkit starts without a
-// document, but with the inputs for merging. Use a toolkit in one thread only.
+// document's stream must stay open and unchanged until the last output. A copy of a toolkit has no open
+// document, but it has the inputs for merging. Use a toolkit and its copies in one thread only, because they
+// read the same inputs.
 class QMPLEXACP_EXPORT QmToolkit {
 public:
     QmToolkit();
@@ -75,11 +78,11 @@ public:
     void getFileInfo(std::istream& input, const unsigned char* password, int length, QmFileInfo& info);
     void getFileInfoSub(std::istream& input, const std::string& password, int length, QmFileInfo& info);
 
-    // Writes the whole document anew. Its signatures aren't valid afterwards. With a new QmFileInfo, the
-    // output has no title, author or other information, and no protection. This is the same in all functions
-    // that write a document anew. After setDocInfo(false), the output keeps the information of the input.
-    // After setEncryption(false), the output keeps the protection. Everything else that the settings don't
-    // mention stays as it is.
+    // Writes the whole document anew, so its signatures aren't valid in the output. A protected document
+    // needs the owner's password. With a new QmFileInfo, the output has no title, author or other
+    // information, and no protection. After setDocInfo(false), the output keeps the information of the input.
+    // After setEncryption(false), the output keeps the protection. Everything else that isn't set stays as it
+    // is. The functions for watermarks, outputOutline() and editPDF() use the settings in the same way.
     void changeInformation(const char* input, const char* password, const char* output,
                            const QmFileInfo& settings);
     void changeInformation(const char16_t* input, const char16_t* password, const char16_t* output,
@@ -189,45 +192,53 @@ public:
     void inputDigsign(const char* path, const QmCertInfo& certificate);
     void inputDigsign(std::istream& input, const QmCertInfo& certificate);
     void inputDigsign(std::istream& input, const char* password, const QmCertInfo& certificate);
-    // The changes that are permitted with the certificate that opened the document.
+    // Returns which changes are permitted with the certificate that opened the document. Returns EDIT_ALL
+    // when the document isn't encrypted for certificates.
     DOC_EDIT_TYPE getCertDocEdit();
     // Reads the settings of the open document, as getFileInfo() does.
     void getDigsignFileInfo(QmFileInfo& info) const;
-    // Puts a picture onto pages of the open document, for the next outputs. A failure may leave some pages
-    // marked.
+    // Puts a picture onto pages of the open document. All later outputs have this picture. After a failure,
+    // some of the pages may have the picture.
     void markDigsignInput(std::istream& picture, const QmWaterMarkInfo& info);
 
-    // --- signature fields. They are numbered from 1, in the order of the form.
+    // --- signature fields. They are numbered from 1, in the order of the form. When a function has read or
+    // made a field, `info` belongs to this field. deleteDigsign() and outputSignDigsign() need an `info` that
+    // belongs to a field.
 
     // enumDigsign() reads the first signature field of a page, or of all pages when `page` is 0.
-    // nextDigsign() reads the next one. Both return false when there is no such field.
+    // nextDigsign() reads the next one. Both return false when there is no such field, but also when the
+    // field can't be read.
     bool enumDigsign(int page, QmDigsignInfo& info);
     bool nextDigsign(QmDigsignInfo& info);
     bool getDigsign(QmDigsignInfo& info, const char16_t* name);
     bool getDigsign(QmDigsignInfo& info, const char* name);
-    int getDigsign(QmDigsignInfo& info, int number);  // returns `number`, or 0 when there is no such field
+    // Returns the number of the field, or 0 when there is no such field or it can't be read.
+    int getDigsign(QmDigsignInfo& info, int number);
     // The number of signature fields, including fields that can't be read. This function and the next one
     // tell what the document had when it was opened.
     int getFieldCount() const;
     bool hasUnreadableSignature() const;
-    // Makes a field. Afterwards `info` stands for the new field. If `info` has no name, it gets an unused
-    // name.
+    // Makes a field. If `info` has no name, it gets an unused name. Returns false when the page that `info`
+    // names doesn't exist.
     bool createDigsign(const QmDigsignInfo& info);
     bool deleteDigsign(const QmDigsignInfo& info);
 
     // --- revisions. Signatures are counted in the order of signing from 1, revisions of the file from 0.
 
-    int getMaxVer() const;                 // the number of signatures
-    int getFieldNum(int signature) const;  // the number of its field, or 0
-    int getDocMaxVer() const;              // the last revision
+    int getMaxVer() const;                 // the number of signatures that can be read
+    int getFieldNum(int signature) const;  // the number of its field; 0 when there is no such signature
+    int getDocMaxVer() const;              // the number of the last revision; -1 when none is found
+    // Return the number of the revision that the signature in this field covers. Return 0 also when there is
+    // no such signature or revision.
     int getDocVerByDigsignName(const char16_t* name);
     int getDocVerByDigsignName(const char* name);
     int getDocVerByFieldNum(int number);
     bool getDocVerPdf(int revision, std::ostream& output) const;
 
-    // --- output, as often as wanted; `recipients` may be null. outputDigsign() writes the document as it is
-    // now, outputSignDigsign() also signs the field that `info` stands for. Only one field of an open
-    // document can be signed. To sign another field, open the output.
+    // --- output, as often as wanted. outputDigsign() writes the document as it is now. outputSignDigsign()
+    // also signs the field to which `info` belongs. Only one field of an open document can be signed. To sign
+    // another field, open the output with inputDigsign(). `recipients` are the certificates for which the
+    // output is encrypted; null for none.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);
@@ -240,11 +251,12 @@ public:
     // is damaged.
     std::string getSignatureWarning() const;
 
-    // --- merging: collect pages of up to 500 documents, then write them as one, as often as wanted. `pages`
-    // is a text such as "1-3,5"; an empty text or "0" means all pages. Streams must stay open until the last
-    // output. The owner's password is needed, whatever the permissions. Signatures are lost: their pictures
-    // stay, their fields don't. When any page of a document is collected, the files attached to the document
-    // are added, too.
+    // --- merging. Up to 500 calls of appendMergeFile() collect pages. mergeFile() writes them as one
+    // document, as often as wanted. `pages` is a text such as "1-3,5"; an empty text or "0" means all pages.
+    // Streams must stay open until the last output. A protected input needs the owner's password. Signatures
+    // are lost: their pictures stay, their fields don't. When any page of a document is collected, the files
+    // attached to the document are added, too. The output gets the information and the protection that are
+    // set in `settings`, and never those of the inputs.
 
     void appendMergeFile(const char* path, const char* password, const char* pages);
     void appendMergeFile(const char16_t* path, const char16_t* password, const char16_t* pages);
@@ -273,9 +285,10 @@ public:
 
     // --- bookmarks and annotations. inputOutline() opens a document. Then its bookmarks and annotations can
     // be listed and changed, and the document can be written as often as wanted. Its stream must stay open
-    // until closeOutline() or the next inputOutline(). Without a document these members throw 160; without
-    // the owner's password, changes and outputs throw 3002. A function that returns false has changed
-    // nothing. Each output is a whole new file, so the document's signatures are lost.
+    // until closeOutline() or the next inputOutline(). Without a document, the other members throw 160. When
+    // a protected document was opened without the owner's password, changes and outputs throw 3002. A
+    // function that returns false has changed nothing. Each output is a whole new file, so the document's
+    // signatures aren't valid in it.
 
     void inputOutline(const char* path, const char* password);
     void inputOutline(const char16_t* path, const char16_t* password);
@@ -300,17 +313,18 @@ public:
     void getOutlinePaperSize(int page, float& width, float& height) const;
     int getOutlineRotate(int page) const;  // 0, 90, 180 or 270
 
-    // Each bookmark has an index that never changes. enumOutline() reads the first bookmark below the
-    // bookmark with this index; the index 0 stands for the top level. nextOutline() reads the next bookmark
-    // at the same level. To read the children of a bookmark during an enumeration, call enumOutline() with
-    // its index. Behind the last child, nextOutline() returns false once. After that, it goes on at the level
-    // above.
+    // Each bookmark has an index, which stays the same as long as the document is open. enumOutline() reads
+    // the first bookmark below the bookmark with this index; the index 0 stands for the top level.
+    // nextOutline() reads the next bookmark at the same level. To read the children of a bookmark during an
+    // enumeration, call enumOutline() with its index. Behind the last child, nextOutline() returns false
+    // once. After that, it goes on at the level above.
     bool enumOutline(int index, QmOutlineInfo& info);
     bool nextOutline(QmOutlineInfo& info);
     int getOutlineMaxIndex() const;  // the index that the next new bookmark gets
     // The functions that make a bookmark write its index into `info`. addOutline() puts the new bookmark
     // behind all others that have the same parent. In addOutline(), `index` is the index that the new
-    // bookmark gets; 0 asks for an unused index.
+    // bookmark gets; 0 asks for an unused index. insertOutline() and appendOutline() return false when `info`
+    // has the index of an existing bookmark.
     bool addOutline(const QmOutlineInfo& info);
     bool addOutline(int index, const QmOutlineInfo& info);
     bool insertOutline(int index, const QmOutlineInfo& info);  // in front of that bookmark
@@ -318,18 +332,20 @@ public:
     bool modifyOutline(const QmOutlineInfo& info);
     bool deleteOutline(int index);  // with all bookmarks below it; 0 deletes all
 
-    // The links, notes, stamps and attached files of a page.
+    // enumAnnot() reads the first annotation of a page, and nextAnnot() reads the next one. Both find only
+    // links, notes, stamps and attached files. When a function has read or made an annotation, `info` belongs
+    // to it. modifyAnnot() and deleteAnnot() need an `info` that belongs to an annotation.
     bool enumAnnot(int page, QmAnnotInfo& info);
     bool nextAnnot(QmAnnotInfo& info);
-    // Makes an annotation. Afterwards `info` stands for the new annotation.
     bool createAnnot(int page, const QmAnnotInfo& info);
     bool modifyAnnot(int page, const QmAnnotInfo& info);  // may also change its type
     bool deleteAnnot(int page, const QmAnnotInfo& info);  // with all replies to it
-    bool deleteAllAnnots(int page);                       // 0: of all pages
+    // Deletes the links, notes, stamps and attached files of a page, or of all pages when `page` is 0.
+    bool deleteAllAnnots(int page);
 
-    // Adds an entry of the caller, with one text or an array of texts, to the /Encrypt dictionary of a
-    // protected output. Returns false when there are no values, and for a name that the protection itself
-    // uses.
+    // Adds an entry of the caller, with one text or an array of texts, to the /Encrypt dictionary that
+    // outputOutline() writes when the output is protected. Returns false when there are no values, and for a
+    // name that the protection itself uses.
     bool addEncryptDictionaryData(const std::string& name, QmStringObject& values);
     bool addEncryptDictionaryData(const std::string& name, QmStreamObject& values);
     bool addEncryptDictionaryData(const char* name, QmStringObject& values);
@@ -339,8 +355,8 @@ public:
     void outputTopPagePreviewData(const char*, const char*, const char*, int);  // no effect
 
     // --- lists of edits: changes of pages, bookmarks and annotations, made one after the other. Throws 162
-    // when an edit can't be made; then there is no output. The output is a whole new file, so signatures are
-    // lost. The owner's password is needed, whatever the permissions.
+    // when an edit can't be made; then there is no output. The output is a whole new file, so signatures
+    // aren't valid in it. A protected document needs the owner's password.
 
     void editPDF(const char* input, const char* password, const char* output, const QmEditItem& edits,
                  const QmFileInfo& settings);
@@ -366,9 +382,9 @@ public:
                  const QmEditItem& edits, const QmFileInfo& settings);
     std::string getEditWarning() const;  // the same as getWarning()
 
-    // A warning for the user about the last document that this toolkit wrote, in English sentences; usually
-    // empty. The warning tells when an input was cut off or damaged and has lost something. It also lists the
-    // edits that wrote characters which no installed font has, and includes the text of
+    // Returns a warning for the user about the last document that this toolkit wrote, in English sentences;
+    // usually empty. The warning tells when an input was cut off or damaged and has lost something. It also
+    // lists the edits that wrote characters which no installed font has, and includes the text of
     // getSignatureWarning().
     std::string getWarning() const;
 

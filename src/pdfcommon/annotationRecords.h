@@ -10,9 +10,9 @@
 #include "pdfcommon/documentInformation.h"
 #include "pdfcommon/outlineRecords.h"
 
-// Records for the annotations of a page, for writing and for reading them. Places are given as somebody who
-// reads the page sees them: the page turned and cropped, in points of 1/72 inch from the lower left corner.
-// Narrow texts are in the narrow encoding.
+// Records for the annotations of a page, for writing and for reading them. Places are given as viewers show
+// the page, which may be turned and cropped. They are in points of 1/72 inch from the lower left corner of
+// what is shown. The texts of the type std::string in this file are in narrowEncoding().
 
 namespace PdfCommon {
 
@@ -82,7 +82,7 @@ struct AnnotBaseData {
     std::vector<float> dashValues;  // only the first ten are written
     DateDic modDate;
     std::u16string contents;
-    std::uint32_t flags = 4;  // sums of 2 (hidden), 4 (printed), 32 (not on the screen) and other flags
+    std::uint32_t flags = 4;  // the sum of all flags, such as 2 (hidden), 4 (printed), 32 (not on the screen)
 };
 
 // The window in which a viewer shows the text.
@@ -105,8 +105,8 @@ struct MarkUpAnnot {
     std::optional<PopUpAnnot> popup;
 };
 
-// --- the kinds of annotations. Icons and stamps have names, without a slash. A name for which we have no
-// picture is written as the default name.
+// --- the kinds of annotations. Icons and stamps have names, without a slash. When an annotation gets a new
+// name for which we have no picture, the default name is written instead.
 
 struct TextAnnot {
     std::string icon = "Note";  // or Comment, Key, Help, NewParagraph, Paragraph, Insert
@@ -114,7 +114,8 @@ struct TextAnnot {
 
 struct StampAnnot {
     // Draft, Approved, Experimental, NotApproved, AsIs, Expired, NotForPublicRelease, Confidential, Final,
-    // Sold, Departmental, ForComment, TopSecret or ForPublicRelease; each may also have "SB" in front.
+    // Sold, Departmental, ForComment, TopSecret or ForPublicRelease. A new name may also have "SB" or "SBA"
+    // in front, which isn't written.
     std::string name = "Draft";
 };
 
@@ -189,8 +190,8 @@ struct ThreadActionTD {
 };
 
 struct LinkAnnot {
-    // A LinkTarget is for places, addresses, other documents and programs. std::monostate stands for an
-    // action that we don't know; when it is written to a link, the link keeps the action that it has.
+    // A LinkTarget is for places, addresses, other documents and programs. std::monostate means that the link
+    // has no action, or one that we don't know. Writing std::monostate doesn't change the link's action.
     using Action = std::variant<std::monostate, LinkTarget, NamedActionTD, JavaScriptActionTD,
                                 ImportDataActionTD, SoundActionTD, MovieActionTD, HideActionTD,
                                 SubmitFormActionTD, ResetFormActionTD, ThreadActionTD>;
@@ -198,9 +199,8 @@ struct LinkAnnot {
     HighlightMode highlight = HIGHLIGHT_NONE;
 };
 
-// --- markings and figures. They have no pictures of their own: viewers draw them. Their points are the
-// numbers that the file holds. Unlike the other places here, they don't depend on how the page is turned and
-// cropped.
+// --- markings and figures. We write no pictures for them, so viewers draw them. Their points are the numbers
+// that the file holds. Unlike the other places here, they don't depend on how the page is turned and cropped.
 
 struct TextMarkUpAnnot {
     // x and y of each corner of the marked text: upper left, upper right, lower left, lower right.

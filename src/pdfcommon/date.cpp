@@ -26,7 +26,8 @@ std::string dateText(const DateDic& date) {
 
 namespace {
 
-// Gives the text without "D:". Many programs leave out this prefix.
+// Returns the text behind "D:". Many programs leave out this prefix, so the text may also begin with the
+// year.
 std::string_view behindPrefix(std::string_view text) {
     constexpr std::size_t prefixLength = 2;
     const bool hasPrefix = !text.empty() && !isDecimalDigit(text[0]);

@@ -4,7 +4,8 @@
 
 namespace PdfCommon {
 
-// The rights that readers of a protected document don't have: 1 is denied, 0 is allowed.
+// Tells for each right whether it is denied to the readers of a protected document: 1 is denied, 0 is
+// allowed.
 struct DeniedRights {
     std::uint8_t print = 0;
     std::uint8_t modify = 0;

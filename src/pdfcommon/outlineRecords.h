@@ -12,7 +12,7 @@ namespace PdfCommon {
 
 enum DestKind : std::int32_t {
     DEST_NONE = 0,
-    DEST_XYZ = 1,  // left, top, zoom
+    DEST_XYZ = 1,  // its parameters are left, top, zoom
     DEST_FIT = 2,
     DEST_FIT_H = 3,   // top
     DEST_FIT_V = 4,   // left
@@ -38,13 +38,14 @@ struct DestAnnot {
     bool operator==(const DestAnnot&) const = default;
 };
 
-// The names of another file, and for an attachment also the file itself. Names are in the narrow encoding,
-// but `path` is in UTF-8.
+// The names of another file, and for an attachment also the file itself: `contentStream` is the file as it
+// was read, and `contentStream2` is a new file to attach. Names are in narrowEncoding(), but `path` is in
+// UTF-8.
 struct OLFileSpecTD {
     enum Form : std::uint32_t { FILE_NAME = 1, MAC_NAME = 2, DOS_NAME = 4, UNIX_NAME = 8 };
 
-    std::uint32_t mask = 0;  // the forms that are given
-    std::string path;        // the local file to attach
+    std::uint32_t mask = 0;  // the names that are given
+    std::string path;        // becomes the name when no other name is given
     std::string fileName;
     std::string macName;
     std::string dosName;
@@ -69,7 +70,7 @@ struct OLWinLaunchTD {
 };
 
 enum OLActionKind : std::int32_t {
-    ACTION_OTHER = -1,  // an unknown action, which is only copied
+    ACTION_OTHER = -1,  // an unknown action; writing it changes nothing
     ACTION_GOTO = 0,
     ACTION_GOTO_R = 1,  // to a place in another PDF file
     ACTION_LAUNCH = 2,
@@ -102,7 +103,7 @@ struct OLCommTD {
     float red = 0;  // from 0 to 1, like the other colours
     float green = 0;
     float blue = 0;
-    std::int32_t style = 0;  // 1 italic, 2 bold
+    std::int32_t style = 0;  // 1 italic, 2 bold, 3 both
     bool open = false;       // whether its children are shown
 
     bool operator==(const OLCommTD&) const = default;
@@ -113,9 +114,9 @@ struct OutlineTD : LinkTarget {
     bool isAction = false;  // whether it has an action, not only a destination
     OLCommTD common;
     std::uint32_t parentIndex = 0;  // 0: at the top level
-    std::uint32_t index = 0;        // 0: the editor assigns one
+    std::uint32_t index = 0;        // when 0, a new bookmark gets the next free index
 
-    // These fields are filled when a document is read, but ignored when one is written.
+    // These fields are filled when a bookmark is read, but ignored when one is written.
     std::string namedDestination;
     bool hasChildren = false;
 };

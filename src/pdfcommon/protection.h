@@ -18,14 +18,14 @@ namespace PdfCommon {
 
 // Tells which of the document's passwords was given.
 enum PassWordTypeOU : std::int32_t {
-    PASSWORD_NONE_FITS = 1,       // the document or its protection can't be read
+    PASSWORD_NONE_FITS = 1,       // the document can't be opened, for another reason than its password
     PASSWORD_OWNER_NO_USER = 2,   // the owner's; there is no user password
     PASSWORD_OWNER = 3,           // the owner's; there is a user password, too
     PASSWORD_USER = 4,            // the user's, which is not the owner's
     PASSWORD_WRONG = 5,           // neither of the two; a user password is needed
     PASSWORD_WRONG_NO_USER = 6,   // not the owner's; there is no user password, so the document opens
     PASSWORD_USER_AND_OWNER = 7,  // both are the same
-    PASSWORD_NOT_TESTED = 8,      // the document is not encrypted
+    PASSWORD_NOT_TESTED = 8,      // the document isn't encrypted, or is protected for recipients
 };
 
 // A password of at most 32 bytes, which may contain zeros.
@@ -73,7 +73,7 @@ enum SourcePasswords : std::int32_t {
 struct EncryptOptionTD {
     PassWordTD ownerPassword;
     PassWordTD userPassword;
-    std::int32_t permissions = 60;  // /P, or in a request the bits of the granted rights; -4 grants all
+    std::int32_t permissions = 60;  // the bits of the granted rights, as in /P; -4 grants all
     std::int32_t keyLength = 40;    // in bits
     std::int32_t revision = 2;      // the revision of the security handler; 0 when unknown
     // 0 leaves the metadata unencrypted: everybody can read title and author there.
@@ -88,7 +88,7 @@ struct EncryptOptionTD {
 // The protection that an output shall get, in place of the protection of its source. A new record stands for
 // no protection.
 struct Protection {
-    std::string userPassword = {};  // only the first 32 bytes count
+    std::string userPassword = {};  // only the first 32 bytes of each password count
     std::string ownerPassword = {};
     DeniedRights denied = {};
     // The recipients, in place of passwords. Nobody else can open the output, so there must be at least one.

@@ -17,7 +17,9 @@ static_assert(sizeof(SFileInfo) == 268);
 
 // The data that a quick look at a document gives.
 struct ScreenInfoTD {
-    std::int32_t page = 0;  // the number of pages; from the editor of outlines, the page that is opened
+    // The number of pages. But CPDFOLEditScreenShow gives the page that viewers show first, or 0 when the
+    // document doesn't name one.
+    std::int32_t page = 0;
     PassWordTypeOU passwordState = PASSWORD_NONE_FITS;
     std::int32_t method = METHOD_NONE;
     bool isLinearized = false;

@@ -1,5 +1,5 @@
-// A set call first prepares everything that can fail: the picture, the file and the rectangle. Then it writes
-// the entries. At the end, it adds a new annotation to its page.
+// A set call first does everything that can fail: it makes the picture and the file, and checks the
+// rectangle. Then it writes the entries, adds a new annotation to its page, and writes the popup.
 
 #include "editing/annot/annotsOperation.h"
 
@@ -205,9 +205,9 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
 }
 
 // Writes a record that belongs to annotations of these types. When `types` holds only one type, the
-// annotation gets this type. Otherwise the annotation gets the type in the base data that was set. When
-// `types` doesn't hold the type in the base data, the annotation keeps its present type. Returns false when
-// `types` doesn't hold the present type either, or when writing fails.
+// annotation gets this type. Otherwise the annotation gets the type in the base data that was set. When no
+// base data was set, or `types` doesn't hold the type there, the annotation keeps its present type. Returns
+// false when `types` doesn't hold the present type either, or when writing fails.
 bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types,
                                          const std::function<void()>& writeKind) {
     if (!isAlive()) {
@@ -235,8 +235,9 @@ bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types
            });
 }
 
-// Writes an annotation with a picture, which is drawn anew when its name, colour or opacity changes. A
-// picture whose name we don't know stays until another name is asked for.
+// Writes an annotation with a picture. The picture is drawn anew when its name or opacity changes, and an
+// icon also when its colour changes. A picture whose name we don't know stays until another name is asked
+// for.
 bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::string& wantedName,
                                             const std::function<void()>& writeKind) {
     const Situation now = situationFor(kind.type);

@@ -11,9 +11,9 @@ class PDFPage;
 
 // A handle of one annotation of a page. Callers read and write the annotation in records, such as
 // AnnotBaseData. setBaseData() and setMarkUpData() only remember their records. The set call for a kind of
-// annotation, such as setTextData(), then writes all records or nothing. The call changes only entries that
-// differ from the records: writing back what was read has no effect, and entries of other programs stay. The
-// entries of a record that wasn't set stay as they are.
+// annotation, such as setTextData(), then writes all records or nothing. The call changes only what differs
+// from the records, so writing back what was read has no effect. When a record wasn't set, its entries stay
+// as they are.
 //
 // Copies are handles of the same annotation. When the annotation has been deleted, or its document was closed
 // by the editor that made the handle, every call fails. A document that belongs to the caller must outlive
@@ -22,7 +22,7 @@ class PDFANNOT_EXPORT CAnnotsOperation : public std::enable_shared_from_this<CAn
 public:
     CAnnotsOperation();  // a handle of no annotation
     // Makes a handle of an annotation on the page with this number (from 1). An empty annotation isn't on the
-    // page yet: it is added when the first set call of a kind succeeds.
+    // page yet. The first successful set call for a kind of annotation, such as setTextData(), adds it.
     CAnnotsOperation(PDFAnnotation* annotation, int page);
 
     // The annotation, or null when there is none. Its getIndirect() is null as long as the annotation isn't
@@ -43,8 +43,8 @@ public:
     [[nodiscard]] bool setStampData(const StampAnnot& data);
     [[nodiscard]] bool setLinkData(const LinkAnnot& data);
     // Writes the record of an attached file. `contentStream2` holds the bytes of a new file. `contentStream`,
-    // which getFAttachData() fills, is used only when the annotation has no file yet. False when a stream has
-    // fewer bytes than announced.
+    // which getFAttachData() fills, is used only when the annotation has no file yet. The file at `path`
+    // isn't read, and so it isn't attached. Returns false when a stream has fewer bytes than the record says.
     [[nodiscard]] bool setFAttachData(const AnnotFAttach& data);
 
     bool getTextData(TextAnnot& data) const;
@@ -64,7 +64,8 @@ public:
     [[nodiscard]] bool setSquareCircleData(const SquareCircleAnnot& data);
     bool getSquareCircleData(SquareCircleAnnot& data) const;
 
-    // The record of an annotation that is a popup itself.
+    // The record of an annotation that is itself a popup. setPopUpData() writes only this record, not the
+    // base data.
     [[nodiscard]] bool setPopUpData(const PopUpAnnot& data);
     bool getPopUpData(PopUpAnnot& data) const;
 

@@ -100,8 +100,8 @@ std::string recoloured(std::string_view drawing, const std::array<float, 3>& col
     return text;
 }
 
-// The fonts in the resources of an icon with letters; empty for other icons. The letters are drawn as lines,
-// so nothing uses these fonts.
+// The fonts in the resources of an icon with letters; empty for other icons. The drawings show the letters as
+// shapes, so nothing uses these fonts.
 std::string fontResources(ObjectMaker& objects, std::string_view name) {
     const bool isBold = name == "Help";
     if (!isBold && name != "NewParagraph" && name != "Paragraph") {

@@ -47,8 +47,8 @@ std::string subtypeName(const std::string& subtype) {
     return name;
 }
 
-// A compressed stream with the content of the source; null when the source fails or has fewer bytes than
-// announced.
+// Returns a compressed stream with the content of the source. Returns null when the source has fewer bytes
+// than `length`, or when compressing fails.
 PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t length) {
     source.clear();
     source.seekg(0);
@@ -76,15 +76,16 @@ PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t leng
     return PDFSmartPtr<PDFObject>(stream.get());
 }
 
-// Converts a path, which is always UTF-8, to the encoding that file names have in the records.
+// Converts a path from UTF-8 to the encoding that file names have in the records. A path that can't be
+// converted stays as it is.
 std::string nameOfPath(const std::string& path) {
     const auto text = quillmark::decodeText(path, "UTF-8", quillmark::Unmappable::refuse);
     return text ? quillmark::encodeText(*text, quillmark::narrowEncoding()).value_or(path) : path;
 }
 
-// Returns the names that the file gets. When the mask selects no name, the file gets `fileName` as its name.
-// When `fileName` is empty, the file gets the path as its name. When the path is empty, too, the file keeps
-// its names.
+// Returns the names that the file gets. When the mask selects no name, or only empty names, the file gets
+// `fileName` as its name. When `fileName` is empty, the file gets the path as its name. When the path is
+// empty, too, the file keeps its names.
 OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
     const bool isNamed = ((wanted.mask & OLFileSpecTD::FILE_NAME) && !wanted.fileName.empty()) ||
                          ((wanted.mask & OLFileSpecTD::MAC_NAME) && !wanted.macName.empty()) ||
@@ -168,7 +169,7 @@ void writeAttachedFile(PDFAnnotation& annotation, const OLFileSpecTD& wanted, co
         before = {};
     }
     if (names.mask == 0 && change.embedded) {
-        // Some readers can't open any file in a document when one of the files has no name.
+        // Some viewers can't open any file in a document when one of the files has no name.
         names.mask = OLFileSpecTD::FILE_NAME;
         names.fileName = "attachment";
     }

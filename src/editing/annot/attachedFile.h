@@ -2,8 +2,8 @@
 
 #include "pdfbase/annotations/annotation.h"
 
-// The file that is attached to an annotation. Its names are in a file specification (/FS), which also leads
-// to a compressed stream with the bytes.
+// The file that is attached to an annotation. Its names are in a file specification (/FS), which may also
+// lead to a stream with the bytes.
 
 namespace PDF_Base {
 

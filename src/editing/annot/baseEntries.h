@@ -3,8 +3,8 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/page/pageGeometry.h"
 
-// The entries that every annotation has. Writing first reads the present values, and changes only the entries
-// whose values differ from the wanted record.
+// The entries that all kinds of annotations may have. Writing first reads the present values, and changes
+// only the entries whose values differ from the wanted record.
 
 namespace PDF_Base {
 
@@ -16,8 +16,8 @@ AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geom
 
 struct BaseChange {
     bool isNew = false;  // the annotation is new, or changes to another kind
-    // The size of the picture; 0 when there is none. When the size of the rectangle changes, its height
-    // follows from the proportions of the picture.
+    // The size of the picture; 0 when there is none. When the rectangle is new or gets another size, the
+    // proportions of the picture decide its height.
     float pictureWidth = 0;
     float pictureHeight = 0;
 };

@@ -12,7 +12,7 @@ using namespace PdfCommon;
 
 namespace {
 
-constexpr const char* styleNames[] = {"/S", "/D", "/B", "/I", "/U"};  // by BorderStyle
+constexpr const char* styleNames[] = {"/S", "/D", "/B", "/I", "/U"};  // in the order of BorderStyle
 
 constexpr std::size_t mostDashesRead = 256;
 constexpr std::size_t mostDashesWritten = 10;
@@ -78,7 +78,7 @@ void writeDictionary(PDFAnnotation& annotation, const AnnotBaseData& data) {
                                                    : new PDFDictionary("/Border"));
     const bool hasName = data.borderStyle >= BORDER_STYLE_SOLID && data.borderStyle <= BORDER_STYLE_UNDERLINE;
     border->put("/S", hasName ? new PDFName(styleNames[data.borderStyle]) : nullptr);
-    // Without a width readers draw a line of 1 point.
+    // Without a width, viewers draw a line of 1 point.
     const bool isNone = data.borderStyle == BORDER_STYLE_NONE && data.borderWidth == 0;
     border->put("/W", data.borderWidth > 0 || isNone ? new PDFNumeric(data.borderWidth) : nullptr);
     border->remove("/D");
@@ -121,7 +121,7 @@ void readBorder(const PDFAnnotation& annotation, AnnotBaseData& data) {
 void writeBorder(PDFAnnotation& annotation, const AnnotBaseData& wanted) {
     AnnotBaseData data = wanted;
     if (data.borderStyle == BORDER_STYLE_DASHED) {
-        data.mask |= AnnotBaseData::BORDER_ARRAY;  // older readers know only the array
+        data.mask |= AnnotBaseData::BORDER_ARRAY;  // older viewers know only the array
     }
     const bool isNone = data.borderStyle == BORDER_STYLE_NONE && data.borderWidth == 0;
     if (isNone || (data.mask & AnnotBaseData::BORDER_DICTIONARY)) {

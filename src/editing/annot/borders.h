@@ -4,7 +4,7 @@
 
 namespace PDF_Base {
 
-// The border of an annotation, which a file states in up to two ways: the dictionary /BS, which newer readers
+// The border of an annotation, which a file states in up to two ways: the dictionary /BS, which newer viewers
 // prefer, and the array /Border.
 
 // Fills the fields of the border and their bits of the mask.

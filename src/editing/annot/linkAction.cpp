@@ -93,8 +93,8 @@ DestAnnot converted(DestAnnot destination, PDFDocument& document, Mapping map) {
     return destination;
 }
 
-// Completes a place, because a link always leads somewhere: to the first page when the page is missing, and
-// to no special place on it when the kind is unknown.
+// Completes a place, because a link must lead somewhere. When there is no such page, the link leads to the
+// first page. When the kind is unknown, the viewer decides which part of the page it shows.
 DestAnnot completed(DestAnnot destination, PDFDocument& document, bool isHere) {
     if (destination.page < 1 || (isHere && destination.page > document.getPageNum())) {
         destination.page = 1;

@@ -3,9 +3,9 @@
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/page/pageGeometry.h"
 
-// The entries that all annotations but links have, such as title and opacity, and the popup that shows their
-// text. Writing changes an entry only when its value in the wanted record differs from the value that reading
-// gives.
+// The entries that all annotations except links may have, such as title and opacity, and the popup that shows
+// their text. Writing changes an entry only when its value in the wanted record differs from the value that
+// reading gives.
 
 namespace PDF_Base {
 

@@ -15,7 +15,7 @@ namespace PLEXO_ENCRYPT {
 // documents are opened and written.
 
 // The key for a password. A null pointer means that there is no password. When the length is 0, the password
-// ends at its first zero byte.
+// ends at its first zero byte, or after 32 bytes.
 PDFGUARD_EXPORT PDF_Base::DocumentKey keyOf(const unsigned char* password, unsigned length);
 
 // Opens a document from a stream or path; throws a B_PlexaErr when the source can't be read. Returns null
@@ -38,16 +38,17 @@ PDFGUARD_EXPORT PdfCommon::ScreenInfoTD screenInfoOf(const PDF_Base::OpenedDocum
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& document);
 
 // Conversions between the two records of protection. EncryptionTD names the rights that are denied. The
-// permissions in the result of requestFor() are the final value of /P, so protectionFor() gets them with
-// `arePermissionsReady`.
+// permissions in the result of requestFor() are a complete value of /P. Therefore set `arePermissionsReady`
+// when you give this result to protectionFor().
 PDFGUARD_EXPORT PdfCommon::EncryptionTD encryptionOf(const PdfCommon::EncryptOptionTD& security);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::EncryptionTD& encryption);
 
 PDFGUARD_EXPORT PdfCommon::Protection protectionFor(const PdfCommon::EncryptOptionTD& request,
                                                     bool arePermissionsReady = false);
 // When the request asks to keep passwords of the document, copies these passwords into the request. Returns
-// false when the owner's password is to be kept, but isn't known. Also returns false when the document is
-// encrypted for certificates, so that it has no passwords, unless the output gets recipients of its own.
+// false when a password can't be kept: the owner's password isn't known, or the document has no passwords
+// because it is encrypted for certificates. The second case is no failure when the output gets recipients of
+// its own.
 PDFGUARD_EXPORT bool keepPasswords(PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
 
 // Whether the request asks to keep a password of the document. A request for recipients never does.
@@ -58,11 +59,11 @@ PDFGUARD_EXPORT std::optional<PdfCommon::Protection> protectionForRewriting(
     const PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document,
     bool arePermissionsReady = false);
 
-// The base URI in a record. There is no value when the record has no text, or when the record says that its
-// text is hexadecimal and this is wrong.
+// The base URI in a record. There is no value when the record has no text, when a text that should be
+// hexadecimal isn't, or when `uriIsHex` is neither 0 nor 1.
 PDFGUARD_EXPORT std::optional<std::string> baseUriOf(const PdfCommon::URIEntry& entry);
 // Puts the bytes in front of the output's header. Returns false and changes nothing when `bytes` is empty, or
-// when readers wouldn't find the header behind these bytes.
+// when viewers wouldn't find the header behind these bytes.
 PDFGUARD_EXPORT bool setPreamble(PDF_Base::OutputRequest& request, const std::string& bytes);
 // Whether the record asks for anything: at least one flag is set, or the mode is a known number.
 PDFGUARD_EXPORT bool saysAnything(const PdfCommon::ViewPreference& preference);

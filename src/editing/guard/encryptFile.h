@@ -34,13 +34,14 @@ public:
     // Takes a document that is open already.
     explicit CPDFEncryptFile(std::shared_ptr<PDF_Base::OpenedDocument> source);
 
-    // --- the source. The functions return false, 0 or null when there is no document.
+    // --- the source. Without a document, the functions return false or null.
 
     // The document, which belongs to this object and its copies. The result is also null when the document
     // needs another password.
     PDF_Base::PDFDocument* getDocument() const;
     // Tells which password opened the document, or that the document needs another password. In the second
-    // case, the functions below give only empty records, even when they return true.
+    // case, the functions below give only empty records, even when they return true. Returns
+    // PASSWORD_NONE_FITS when there is no document.
     PdfCommon::PassWordTypeOU SetSourcePassword() const;
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
     bool GetSourInfoDic(PdfCommon::PdfInfoDic& information) const;
@@ -74,18 +75,18 @@ public:
     const char* GetPDFVersion() const;
     bool setPDFUserInfo(const std::string& bytes);
 
-    // Replaces the protection. Returns whether the output will be encrypted. The output is plain when there
-    // are no passwords and all rights are granted. An owner's password that equals the user's is dropped. The
-    // list of recipients and their certificates must exist until the last output.
+    // Replaces the protection. Returns whether the request asks for protection. The output is plain when
+    // there are no passwords and no recipients, and all rights are granted. Without an owner's password, the
+    // user's password gives the owner's rights, too. The list of recipients and their certificates must exist
+    // until the last output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
-    // Replaces the protection, too. Afterwards, SetDestEncryptOption() writes the permissions that it gets
-    // into /P as they are.
+    // Replaces the protection, too. Afterwards, SetDestEncryptOption() expects a complete value of /P as
+    // permissions.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
 
     // --- the output, which can be written any number of times. The functions return 0, or the reason of a
-    // failure: 5000 without a document, 5002 when it needs another password, 3002 when a password is to be
-    // kept that isn't known or doesn't exist, 1003 when the stream fails. Other failures of saving are
-    // exceptions.
+    // failure: 5000 without a document, 5002 when it needs another password, 3002 when a password of the
+    // source can't be kept, 1003 when the stream fails. Other failures of saving are exceptions.
 
     [[nodiscard]] int DoEncryptFile(std::ostream& output);
     [[nodiscard]] int DoEncryptFile(const char* path);

@@ -31,16 +31,16 @@ struct SelectedPage {
     int page;
 };
 
-// Makes one new document with chosen pages of other documents, which stay as they are. Bookmarks, form fields
-// and articles come along. Signatures don't: what a page shows of a signature stays as a picture, but its
-// field is gone. When a page of an input is selected, all files that are attached to this input come along.
-// When the same document is given twice, its attached files come only once. When two different files have the
-// same name, the second becomes "invoice (2).xml". Scripts and the structure tree stay behind, because they
-// belong to the whole input.
+// Makes one new document with chosen pages of other documents, which stay as they are. Form fields and
+// articles come along, and bookmarks when SetProcessingMode() asks for them. Signatures don't come along:
+// what a page shows of a signature stays as a picture, but its field is gone. When a page of an input is
+// selected, all files that are attached to this input come along. When the same document is given twice, its
+// attached files come only once. When two attached files have the same name, the second gets a number, as in
+// "invoice (2).xml". Scripts that belong to a whole document, and the structure tree, stay behind.
 //
 // Call InitInputFile(), then SetSourcePassword() once for each input, then the settings, SetPageSelection()
-// and MergeSelectFile(). The streams must stay open until the end. The result is unprotected unless
-// protection is set, and its version is at least that of every input.
+// and MergeSelectFile(). The streams must stay open until the last call of MergeSelectFile() has returned.
+// The result is unprotected unless protection is set, and its version is at least that of every input.
 class PDFJOIN_EXPORT CPlexaMerge {
 public:
     CPlexaMerge();
@@ -49,7 +49,8 @@ public:
     CPlexaMerge& operator=(const CPlexaMerge&) = delete;
 
     void SetProcessingMode(std::uint32_t mode);
-    // Names the streams. Returns 0, or 1005 when a stream is missing or there isn't exactly one output.
+    // Sets the streams of the inputs and of the output. Returns 0, or 1005 when a stream is missing or there
+    // isn't exactly one output.
     [[nodiscard]] int InitInputFile(std::istream* const* inputs, std::uint16_t inputCount,
                                     std::ostream* const* outputs, int outputCount);
     // Opens an input. Returns 1, or 0 when it needs another password. An input that is no document also gives
@@ -75,8 +76,9 @@ public:
     // the second input and all pages of the third.
     void SetPageSelection(std::vector<SelectedPage> selection);
     void SetPageSelection(const std::string& selection);
-    // Writes the result. Returns 0, or the reason of a failure: 131 nothing is selected, 5006 there is no
-    // such input or page, 1000 an input can't be read, 1003 the output failed. Other failures are exceptions.
+    // Writes the result. Returns 0, or the reason of a failure: 131 nothing is selected, 5006 the selection
+    // can't be read or names an input or page that doesn't exist, 1000 an input can't be read, 1003 the
+    // output failed. Other failures are exceptions.
     [[nodiscard]] int MergeSelectFile();
     // Writes the result to another output, with `request` in place of the settings.
     [[nodiscard]] int MergeSelectFile(std::ostream& output, const PDF_Base::OutputRequest& request);

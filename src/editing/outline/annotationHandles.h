@@ -22,7 +22,7 @@ public:
     CAnnotsOperation& create(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findFirst(PDF_Base::PDFDocument& document, int page);
     CAnnotsOperation& findNext(PDF_Base::PDFDocument& document);
-    // Erases the annotation and all replies to it. Returns false when the annotation is on another page, or
+    // Erases the annotation and the replies to it. Returns false when the annotation is on another page, or
     // was erased before. Replies that were erased with their note are different: the first call for such a
     // reply still returns true, because callers may go through a list that holds the note and its replies.
     bool erase(CAnnotsOperation& operation, PDF_Base::PDFPage& page);
@@ -38,12 +38,12 @@ private:
     Replies repliesTo(const PDF_Base::IndirectObj& note);
 
     std::shared_ptr<CAnnotsOperation> none_ = std::make_shared<CAnnotsOperation>();
-    // The operations by the dictionary of their annotation. Each operation keeps its dictionary alive until
-    // the operation is ended.
+    // The operations. The key is the dictionary of the annotation, which the operation keeps alive until its
+    // forget() is called.
     std::unordered_map<const PDF_Base::PDFDictionary*, std::shared_ptr<CAnnotsOperation>> handles_;
     std::vector<std::shared_ptr<CAnnotsOperation>> forgotten_;
 
-    // The replies on pages where something was erased, by the note that they answer.
+    // The replies on pages where something was erased. The key is the note that they answer.
     std::multimap<PDF_Base::IndirectObj, PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary>> replies_;
     std::set<const PDF_Base::PDFPage*> pagesWithReplies_;
     std::set<std::pair<const PDF_Base::PDFPage*, const CAnnotsOperation*>> erasedReplies_;

@@ -41,11 +41,11 @@ enum PDFSTATE : int {
 // Changes the bookmarks and annotations of a document, and the settings with which it is written. Each output
 // is a whole new file, which ends the validity of signatures.
 //
-// Pages count from 1. Annotations, and the places that links lead to, are in the coordinates of the page as
-// its reader sees it; the places that bookmarks lead to are in the page's own coordinates. Each change is in
-// the open document at once.
+// Pages count from 1. The rectangles of annotations, and the places that links lead to, are in the
+// coordinates of the page as its reader sees it. The places that bookmarks lead to are in the page's own
+// coordinates. A changed bookmark or annotation is in the open document at once.
 //
-// Copies edit the same document. When no document is open, getters give false or 0 and nothing is written.
+// Copies edit the same document. When no document is open, nothing can be read or written.
 class PDFOUTLINE_EXPORT CPdfOLAnnotsEdit {
 public:
     // A null pointer means that there is no password. The stream must stay open as long as the editor or a
@@ -59,13 +59,14 @@ public:
     CPdfOLAnnotsEdit(const CPdfOLAnnotsEdit&);
     CPdfOLAnnotsEdit& operator=(const CPdfOLAnnotsEdit&);
 
-    // Closes the present document and goes on with a document of the caller, or without a document when
-    // `document` is null.
+    // Goes on with a document of the caller, or without a document when `document` is null. The settings for
+    // the output are forgotten. If this editor has opened the present document, and `document` is another
+    // one, the present document is closed.
     void setDocument(PDF_Base::PDFDocument* document);
     PDF_Base::PDFDocument* getDocument() const;  // null when no document is open
 
-    // Write the document. Return 0, or 1 when no document is open. Other failures are exceptions, after which
-    // the file at `path` is as it was.
+    // Write the document. Return 0, or 1 when no document is open or `path` is null. Other failures are
+    // exceptions, after which the file at `path` is as it was.
     [[nodiscard]] int PDFOLAnnotsOutput(const char* path);
     [[nodiscard]] int PDFOLAnnotsOutput(std::ostream& output);
 
@@ -99,8 +100,9 @@ public:
     // all pages are deleted.
     bool deleteAllAnnots(const int& page);
 
-    // Writes the attached file. False when there is none, when it is damaged, or when the output fails; the
-    // file at `path` is then as it was.
+    // Writes the attached file. When the annotation has no content that can be read, writes the local file
+    // whose path setFAttachData() got. Returns false when there is no such file either, or when the output
+    // fails. The file at `path` is then as it was.
     [[nodiscard]] bool outputFileAttachmentFile(CAnnotsOperation& operation, std::ostream& output);
     [[nodiscard]] bool outputFileAttachmentFile(CAnnotsOperation& operation, const char* path);
 
@@ -114,7 +116,8 @@ public:
     PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened the document
     PdfCommon::PassWordTypeOU SetSourcePassword();  // the same as GetEncryptState()
 
-    // When a setter for the view gets an empty record, the document keeps its setting.
+    // When the value for a view setting asks for nothing, such as a DisplayPos in which no field is true, the
+    // document keeps its setting.
     bool GetFirstPage(unsigned int& page);
     bool SetFirstPage(unsigned int page);
     bool GetDisplayPos(PdfCommon::DisplayPos& position);
@@ -123,7 +126,7 @@ public:
     bool SetPageMode(const PdfCommon::PDFPageMode& mode);
     bool GetPageLayout(PdfCommon::PDFPageLayout& layout);
     bool SetPageLayout(const PdfCommon::PDFPageLayout& layout);
-    bool GetUriEntry(PdfCommon::URIEntry& entry);  // the text belongs to the document
+    bool GetUriEntry(PdfCommon::URIEntry& entry);  // copy the text before the next call
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
     bool GetViewPrefer(PdfCommon::ViewPreference& preference);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
@@ -136,18 +139,18 @@ public:
     bool setAnnotAPLang(const PDF_Base::APLangType& language);  // the language of stamps; at first the user's
 
     // --- protection. The setters return false, with nothing changed, for a request that can't be met: a key
-    // length other than 40 and 128 bits, an unknown revision, or a password that is to be kept but isn't
-    // known. They also return false when the output will be plain, because neither passwords nor restrictions
+    // length other than 40 and 128 bits, an unknown revision, or a password of the document that can't be
+    // kept. They also return false when the output will be plain, because neither passwords nor restrictions
     // were asked for.
 
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option);
-    // Sets the protection, too. Afterwards, SetDestEncryptOption() writes the permissions that it gets into
-    // /P as they are.
+    // Sets the protection, too. Afterwards, SetDestEncryptOption() expects a complete value of /P as
+    // permissions.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
     bool GetEncryptionTD(PdfCommon::EncryptionTD& encryption);
-    // Adds an entry to the /Encrypt dictionary, which is written when the output is protected. False for the
-    // names that security handlers use.
+    // Adds an entry to the /Encrypt dictionary, which is written when the output is protected. Returns false
+    // for a name that security handlers use, and when a stream can't be read.
     bool addEncryptNameString(std::string& name, StrVector& values);
     bool addEncryptNameString(std::string& name, StmVector& values);
     std::vector<PDF_Base::OutputRequest::EncryptEntry> getEncryptEntries() const;

@@ -56,7 +56,7 @@ Rectangle sorted(const Rectangle& box) {
     return {left, bottom, right, top, 0};
 }
 
-// Writes only spacing that isn't 0, because every page begins with 0.
+// Writes only spacing that isn't 0, because every drawing begins with 0.
 void setSpacing(PDFContentByte& writer, const CFontInfo& font) {
     if (font.charSpace != 0) {
         writer.setCharacterSpacing(font.charSpace);

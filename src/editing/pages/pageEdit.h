@@ -22,7 +22,9 @@ struct CFontInfo {
     std::u16string name;  // the name of a font family; empty for Helvetica
     float size = 10;
     PDF_Base::Color color;
-    float wordSpace = 0;  // added between words; without effect in fonts with more than 256 characters
+    // Added between words. It has no effect in fonts with codes of two bytes, such as embedded TrueType
+    // fonts.
+    float wordSpace = 0;
     float charSpace = 0;  // added between characters
     bool embed = true;    // so that people without the font see the text, too
 };
@@ -58,7 +60,8 @@ public:
                                    int rotation, const char16_t* text);
     // Whether the last string shows a "?" for a character that no installed font has.
     bool lacksCharacters() const { return lacksCharacters_; }
-    // Fills the rectangle. When the two colours differ, also draws an edge of 1 point inside the rectangle.
+    // Fills the rectangle. When the two colours differ, also draws an edge of at most 1 point inside the
+    // rectangle.
     [[nodiscard]] bool FillRect(int page, PDF_Base::Rectangle rectangle, PDF_Base::Color fill,
                                 PDF_Base::Color edge);
     // The width of the text in points; 0 when there is no such font.
@@ -72,7 +75,7 @@ private:
 
     PDF_Base::PDFDocument& document_;
     bool lacksCharacters_ = false;
-    std::map<std::u16string, std::unique_ptr<PDF_Base::TextFonts>> textFonts_;  // by the family asked for
+    std::map<std::u16string, std::unique_ptr<PDF_Base::TextFonts>> textFonts_;  // the key is CFontInfo::name
     // The pages whose old contents are already enclosed in "q" and "Q", so that they don't change how new
     // contents are drawn.
     std::unordered_set<const PDF_Base::PDFPage*> fenced_;

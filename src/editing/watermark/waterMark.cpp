@@ -1,6 +1,6 @@
-// InitPDF() opens the document and the mark. The first output draws the mark into one form and places this
-// form on the pages. All pages are measured first: when one page has no room for the mark, no page is
-// changed.
+// InitPDF() opens the document and the mark. Before the first output, the mark is drawn into one form, and
+// this form is placed on the pages. All pages are measured first: when one page has no room for the mark, no
+// page is changed.
 
 #include "editing/watermark/waterMark.h"
 
@@ -60,7 +60,7 @@ std::string unknownName() {
 struct CWaterMark::Sources {
     std::shared_ptr<OpenedDocument> document;
     std::shared_ptr<OpenedDocument> markFile = {};  // the PDF file whose first page is the mark, if any
-    std::unique_ptr<Mark> mark = {};                // null until the first output when the mark is a page
+    std::unique_ptr<Mark> mark = {};  // when the mark is a page: null until the pages are marked
 };
 
 struct CWaterMark::Settings {

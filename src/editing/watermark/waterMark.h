@@ -44,11 +44,12 @@ struct DestPageInfoTD {
     std::int32_t type = ALL_PAGES;
     std::int32_t notOnFirst = 0;
     std::int32_t notOnLast = 0;
-    char pages[256] = {};  // "1,3-5"; "0" for all
+    char pages[256] = {};  // for LISTED_PAGES, such as "1,3-5"; "0" means all
 };
 
-// Distances from the edges of the page as its reader sees it. For IN_RECTANGLE, the values are two opposite
-// corners in the page's own coordinates: (left, top) and (right, bottom).
+// Distances from the edges of the page as a viewer shows it. The mark is placed in the area between them. For
+// IN_RECTANGLE, the members are two opposite corners of the area instead: (left, top) and (right, bottom), in
+// the coordinates of the PDF file, where the page isn't turned.
 struct MarginInfoTD {
     float left = 0;
     float right = 0;
@@ -88,7 +89,8 @@ public:
     bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document, std::istream& picture);
     bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document,
                  std::shared_ptr<PDF_Base::OpenedDocument> markFile);
-    // Facts about the document, or about the PDF file that is the mark.
+    // SetSourcePassword() tells which password opened the document, or the PDF file that is the mark. When
+    // the file needs another password, GetSourceFileInfo() gives an empty record.
     PdfCommon::PassWordTypeOU SetSourcePassword(const PDFType& which) const;
     bool GetSourceFileInfo(const PDFType& which, PdfCommon::SFileInfo& info) const;
 
@@ -100,26 +102,26 @@ public:
     void SetOrder(const OrderType& order) { order_ = order; }
     void SetScale(const int& percent) { scale_ = percent; }       // below 1 counts as 100
     void SetTransp(const float& opacity) { opacity_ = opacity; }  // 0 to 1
-    // Repeats the mark over its area, from the lower left on.
+    // Whether the mark is repeated until it fills its area, from the lower left corner on.
     void SetBgTiling(const bool& isTiled) { isTiled_ = isTiled; }
-    // The size of a tile; by default that of the mark.
+    // The size of a tile. By default, a tile is as large as the mark, times the scale.
     void setPatternSize(const float& width, const float& height);
     // Whether the mark is seen on the screen, and on paper. Viewers that can't tell the two apart show it
     // when either is set.
     void SetView(const bool& isViewed) { isViewed_ = isViewed; }
     void SetPrint(const bool& isPrinted) { isPrinted_ = isPrinted; }
-    // When a picture has only white and one more colour, the white isn't drawn, and the page shows through.
-    // In a black and white picture without a palette, the colour that is set here replaces black.
+    // A picture with 1 bit for each pixel has two colours. When one of them is white and the other one isn't
+    // transparent, white isn't drawn, so that the page shows through. When such a picture has no palette, the
+    // colour that is set here replaces black.
     void SetStencilMaskColor(const unsigned char& red, const unsigned char& green, const unsigned char& blue);
     // Texts that an application leaves in the mark, or in the document's catalog; see
     // CPDFEncryptFile::GetCatalogAppData().
     void setXObjectAppData(const std::string& application, const std::string& key, const std::string& text);
     void setCatalogAppData(const std::string& application, const std::string& key, const std::string& text);
 
-    // --- the document, as in CPDFEncryptFile. When a setter gets an empty view setting, the document keeps
-    // its own.
+    // --- the document, as in CPDFEncryptFile. But a setter that gets an empty view setting does nothing.
 
-    void SetPDFVersion(const char* header);  // at least 1.5
+    void SetPDFVersion(const char* header);  // the output has at least version 1.5
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
     // Returns whether the output will be encrypted. When a password is to be kept that isn't known or doesn't
     // exist, AddWaterMark() fails.
@@ -139,7 +141,8 @@ public:
     [[nodiscard]] bool markOpenDocument();
     // Marks the pages and writes the document with the settings in `request` instead of those above.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const PDF_Base::OutputRequest& request);
-    // Why the last call gave false; may be empty.
+    // Why the last InitPDF(), AddWaterMark() or markOpenDocument() returned false. The text may be empty, for
+    // example when the output stream failed.
     const std::string& failure() const { return failure_; }
 
 private:

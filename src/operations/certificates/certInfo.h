@@ -21,7 +21,7 @@ struct qm_CertInfo;
 
 enum CERT_KEY_TYPE : std::int32_t { KEY_RSA_1024 = 0, KEY_RSA_2048 = 1, KEY_RSA_4096 = 2 };
 enum CERT_KEY_USAGE_TYPE : std::int32_t { USAGE_SIGN = 0, USAGE_ENCRYPT = 1, USAGE_SIGN_AND_ENCRYPT = 2 };
-// The source of the answer that the last revocation check relied on.
+// Where the last revocation check found its answer.
 enum DIGSIGN_CERTVALID_TYPE : std::int32_t { CERTVALID_CRL = 1, CERTVALID_OCSP = 2, CERTVALID_NONE = 3 };
 enum CERT_CHAIN_TYPE : std::int32_t { CHAIN_BROKEN = 0, CHAIN_UNTRUSTED = 1, CHAIN_TRUSTED = 2 };
 
@@ -44,10 +44,11 @@ public:
 
     bool getHasCetificate() const;
     bool getHasPrivateKey() const;
-    bool getWindowsCert() const;  // loaded or from a store, not generated
+    bool getWindowsCert() const;  // whether it was loaded or found in a store, not made by generate()
 
     // --- load, save, make. These functions return false when they fail. A failed load changes nothing. When
-    // there is nothing to save, no file is written. A path that cannot be written throws 1003.
+    // there is nothing to save, no file is written. When a file can't be written, a QmToolException with the
+    // code 1003 is thrown.
 
     bool inputP12File(std::istream& input, const char* password);
     bool inputP12File(const char* path, const char* password);
@@ -64,11 +65,11 @@ public:
     bool generate(long serial, long validDays, const QmCertNames& subject, const char* subjectAltName,
                   CERT_KEY_TYPE keyType, CERT_KEY_USAGE_TYPE keyUsage);
 
-    // --- validity. `date` is YYYYMMDDHHMMSS, null for the present time. The CRL cache's folder and the LDAP
-    // servers may be null. `fetchFlags` has three bits. Bit 0 turns LDAP off. Bit 1 tells that the
-    // certificate signed a time stamp, and that `date` is the date of this time stamp. Bit 2 tells that the
-    // lists in the cache aren't used, but replaced by newer ones. If `ocspFlags` is 1, OCSP requests have no
-    // nonce.
+    // --- validity. `date` is YYYYMMDDHHMMSS, null for the present time. `crlCacheFolder` is the folder where
+    // revocation lists are kept, and `directoryServer` names LDAP servers. Both may be null. `fetchFlags` has
+    // three bits. Bit 0 turns LDAP off. Bit 1 says that the certificate signed a time stamp, and that `date`
+    // is the date of this time stamp. Bit 2 says that the lists in the folder aren't used, and that new lists
+    // replace them. When `ocspFlags` isn't 0, OCSP requests have no nonce.
 
     // isValid() returns whether `date` lies in the validity period of the certificate. With
     // `checkRevocation`, isValid() also asks the revocation lists and OCSP servers that the certificate
@@ -79,8 +80,11 @@ public:
                  const char* directoryServer, const QmCertInfo* issuer, const QmCertInfos* otherCerts,
                  int fetchFlags, int ocspFlags) const;
     DIGSIGN_CERTVALID_TYPE getValid() const;
-    bool maySign() const;  // given out for signing documents, and not only for servers, programs or the like
-    // Appends the certificate and its issuers to `chain`.
+    // Whether the certificate may be used for signing documents. Some certificates are only for other uses,
+    // such as web servers.
+    bool maySign() const;
+    // Appends the certificate and the issuers that are found to `chain`, also when the result is
+    // CHAIN_BROKEN.
     CERT_CHAIN_TYPE checkChain(QmCertInfos& chain, const QmCertInfos& otherCerts, bool checkRevocation,
                                const char* date, const char* crlCacheFolder, const char* directoryServer,
                                int fetchFlags, int ocspFlags) const;
@@ -88,7 +92,7 @@ public:
     // --- content
 
     std::string getVersion() const;       // "v3"
-    long getSerialLongNumber() const;     // throws 172 when it has more than 4 bytes
+    long getSerialLongNumber() const;     // throws a QmToolException when it has more than 4 bytes
     std::string getSerialNumber() const;  // hexadecimal
     std::string getSignAlgorithm() const;
     std::string getNotBefore(bool = false) const;  // YYYYMMDDHHMMSSZ; the argument has no effect
@@ -97,7 +101,7 @@ public:
     std::string getPublicKey() const;
     std::string getOcspUrl() const;
     std::string getHashAlgorithm() const;  // always empty
-    std::string getHash() const;           // SHA-1, hexadecimal; stores find the certificate by it
+    std::string getHash() const;           // the SHA-1 digest, hexadecimal; for selectCertByHash()
     char* getVersion(char* buffer, int size) const;
     char* getSerialNumber(char* buffer, int size) const;
     char* getSignAlgorithm(char* buffer, int size) const;

@@ -32,13 +32,14 @@ public:
 
     void clear();
 
-    // The first value of a type; empty or null when there is none. Buffers take at most size - 1 bytes and a
-    // zero.
+    // These functions return the first value of a type. When there is none, the result is an empty text, or
+    // null from the functions that fill a buffer. Buffers take at most size - 1 bytes and a zero.
     std::string getName(CERT_NAME_TYPE type) const;
     char* getName(CERT_NAME_TYPE type, char* buffer, int size) const;
     std::string getNameByOID(const std::string& oid) const;
     char* getNameByOID(const char* oid, char* buffer, int size) const;
-    // The last value of a type. Directories put groups in front of the person: "CN=Users, CN=John Doe".
+    // Returns the last value of a type. In some certificates, a group stands in front of the person:
+    // "CN=Users, CN=John Doe".
     std::string getLastName(CERT_NAME_TYPE type) const;
 
     // Adds a value; an empty one is left out.

@@ -12,7 +12,7 @@
 namespace QMPlexaCP {
 
 struct qm_CertNames {
-    std::vector<std::pair<std::string, std::string>> attributes;  // OID or kind, and value
+    std::vector<std::pair<std::string, std::string>> attributes;  // type and value; see QmCertNames
 };
 
 // Copies of a PDFCert share its contents. So loading fills a new PDFCert, which then takes the place of

@@ -16,7 +16,7 @@ const char* orEmpty(const char* text) {
     return text ? text : "";
 }
 
-// The certificate that `find` gives, or an empty one.
+// Returns the certificate that `find` gives, or an empty one.
 template <typename Find>
 QmCertInfo found(Find&& find) {
     PDFCert certificate;

@@ -37,8 +37,8 @@ public:
     QmCertInfo selectDialog(const std::string& title, const std::string& prompt, int flags,
                             void* parentWindow, CERT_STORE_TYPE store) const;
 
-    // The next functions add a certificate with its key to the personal store, and delete a certificate
-    // there.
+    // importP12File() adds a certificate with its key to the personal store, and returns the certificate.
+    // deleteCert() deletes a certificate from the personal store.
     QmCertInfo importP12File(std::istream& input, const char* password) const;
     QmCertInfo importP12File(const char* path, const char* password) const;
     bool deleteCert(QmCertInfo& certificate);

@@ -24,9 +24,9 @@ enum LINK_ANNOT_TYPE : std::int32_t {
     LINK_ANNOT_WEB_PAGE = 3,
 };
 
-// One link, note, stamp or attached file on a page. QmToolkit fills such a description from a document, and
-// makes annotations from descriptions. A description that was read or written also tells modifyAnnot() and
-// deleteAnnot() which annotation is meant, as long as the document is open.
+// Describes one link, note, stamp or attached file on a page. QmToolkit fills such an object from a document,
+// and makes annotations from such objects. When an annotation was read or made, the object belongs to it:
+// QmToolkit::modifyAnnot() and deleteAnnot() then change this annotation, as long as the document is open.
 //
 // Places are given in points from the lower left corner of the page as it is shown.
 class QMPLEXACP_EXPORT QmAnnotInfo : public QmLinkInfo {
@@ -63,7 +63,7 @@ public:
     void getCommDate(QmDateInfo& date) const;  // the date of the last change
     void setCommDate(const QmDateInfo& date);
     // The flags of the annotation in the PDF standard, such as 2 (hidden), 4 (printed) and 32 (not on the
-    // screen), added up. A new description has 4.
+    // screen), added up. A new object has 4.
     int getCommFlag() const;
     void setCommFlag(int flags);
     BORDER_STYLE_TYPE getCommBorderStyle() const;
@@ -72,10 +72,13 @@ public:
     void setCommBorderWidth(float width);
     int getCommBorderPatternCounter() const;  // the number of dashes and gaps
     float* getCommBorderPattern(float* buffer, int count) const;
-    // Keeps up to 256 lengths of dashes and gaps, of which only ten are written.
+    // Sets the lengths of dashes and gaps. The object keeps the first 256 of them, but only the first ten are
+    // written to a document.
     void setCommBorderPattern(const float* values, int count);
 
     // --- what notes, stamps and attached files have
+
+    // The name of the author.
 
     std::string getMarkUpText() const { return narrow(AUTHOR); }
     std::u16string getMarkUpTextW() const { return wide(AUTHOR); }
@@ -110,9 +113,10 @@ public:
     bool getPopUpOpen() const;
     void setPopUpOpen(bool open);
 
-    // The names of the pictures that show the annotation. A name without a picture becomes "Note", "Draft" or
-    // "PushPin". Notes: Comment, Key, Note, Help, NewParagraph, Paragraph, Insert. Stamps: see
-    // PdfCommon::StampAnnot. Files: Graph, PushPin, Paperclip, Tag.
+    // The names of the pictures that show the annotation. Notes can have Comment, Key, Note, Help,
+    // NewParagraph, Paragraph and Insert. Stamps can have the names that PdfCommon::StampAnnot lists.
+    // Attached files can have Graph, PushPin, Paperclip and Tag. Any other new name becomes "Note", "Draft"
+    // or "PushPin".
     std::string getTextIconName() const { return narrow(NOTE_ICON); }
     std::u16string getTextIconNameW() const { return wide(NOTE_ICON); }
     char* getTextIconName(char* buffer, int size) const {
@@ -178,15 +182,17 @@ public:
         put(ATTACHED_FILE, orEmpty(text), code);
     }
 
-    // Sets the file to attach. The file is read when the annotation is written. Always returns 0. Throws 1005
-    // for a path without a file. The attached file gets its name from the last part of the path, unless the
-    // document or setAttachedFileName() has given another name. A file without any name is called
-    // "attachment".
+    // Sets the file to attach. The file is read when the annotation is made or changed in a document. Always
+    // returns 0. Throws a QmToolException with the code 1005 when there is no file at the path. The attached
+    // file gets its name from the last part of the path, unless the document or setAttachedFileName() has
+    // given another name. A file without any name is called "attachment".
     int readAttachedFile(const std::string& path);
     int readAttachedFile(const char* path);
     int readAttachedFileW(const std::u16string& path);
     int readAttachedFileW(const char16_t* path);
-    int readAttachedFile(std::istream& input);  // the stream must stay open until the annotation is written
+    // The stream must stay open as long as this object, or a copy of it, is used to make or change
+    // annotations.
+    int readAttachedFile(std::istream& input);
     // Writes the attached file that the document holds. Returns 0 on success. Also returns 0 when the
     // document holds no attached file, but makes no file then. Returns 161 when the content is damaged or the
     // output fails. An older file at the path then stays unchanged.

@@ -1,7 +1,6 @@
 #pragma once
 
-// The records behind the descriptions of bookmarks and annotations. They contain records of the libraries
-// below. For the library's own sources.
+// The records that hold the values of QmOutlineInfo and QmAnnotInfo. For the library's own sources.
 
 #include <memory>
 #include <string>
@@ -21,8 +20,7 @@ struct qm_LinkInfo {
     using Text = QmLinkInfo::Text;
     using enum QmLinkInfo::Text;
 
-    // The place where a text is stored: `narrow` or `wide`. Both are null for a text that the description
-    // doesn't have.
+    // The place where a text is stored: `narrow` or `wide`. Both are null when the record has no such text.
     struct Place {
         enum Rule { AS_IT_IS, PDF_PATH, NAME_OF_PATH };
 
@@ -37,11 +35,11 @@ struct qm_LinkInfo {
     virtual ~qm_LinkInfo() = default;
     virtual Place find(Text which, FILE_SYSTEM_CODE_TYPE code);
     void put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code);
-    // Returns the target for a setter to fill. A target of a kind that we don't know becomes a place in this
-    // document first.
+    // Returns the target, so that a setter can change it. A target of an unknown kind is first replaced by a
+    // place in this document.
     PdfCommon::LinkTarget& ownTarget();
-    // Returns the target for the document. When the target is a file to launch, the result contains
-    // `fileToLaunch`.
+    // Returns the target as it is written to the document. When the target is a file to launch, the result
+    // contains `fileToLaunch`.
     PdfCommon::LinkTarget written() const;
     void take(const PdfCommon::LinkTarget& read);
 
@@ -64,18 +62,19 @@ struct qm_AnnotInfo : qm_LinkInfo {
     qm_AnnotInfo();
 
     Place find(Text which, FILE_SYSTEM_CODE_TYPE code) override;
-    // read() replaces everything in the record. write() changes the annotation. Both functions return false,
-    // and change nothing, when the annotation is missing, or is no link, note, stamp or attached file.
-    // write() also returns false when the file to attach can't be read.
+    // read() fills the whole record from an annotation. write() changes the annotation as the record says.
+    // Both work only for links, notes, stamps and attached files. They return false, and change nothing, for
+    // any other type, and when the annotation was deleted. write() also does so when the file to attach can't
+    // be read.
     bool read(PDF_Base::CAnnotsOperation& operation);
     bool write(PDF_Base::CAnnotsOperation& operation);
-    // Sets the file to attach. The attached file gets its name from the path, unless the caller gives another
-    // name.
+    // Sets the file to attach. The attached file gets its name from the path, unless it has another name
+    // already.
     void attach(const CallerPath& path);
 
-    // The annotation that the description stands for, if any. `operation` leads to it in the open document.
-    // An editor that has opened the same file anew finds the annotation by its `reference`. When the
-    // annotation has no object number, the editor finds it by its `position` on the page, from 1.
+    // These members tell to which annotation the record belongs. `operation` leads to it in the open
+    // document. In another copy of the same file, the annotation is found by its `reference`. When it has no
+    // object number, it is found by its `position` on the page, from 1.
     std::weak_ptr<PDF_Base::CAnnotsOperation> operation;
     PDF_Base::IndirectObj reference;
     int position = 0;

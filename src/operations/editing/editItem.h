@@ -11,10 +11,11 @@ struct qm_EditItem;
 
 // A list of edits for QmToolkit::editPDF(), which makes them in the order in which they were recorded. So a
 // page number refers to the pages as the earlier edits of the list have left them. The index of a bookmark
-// never changes. The list belongs to no document, and may be applied several times. An annotation that was
-// read from a document is found again in another copy of the same file.
+// stays the same during all edits. The list belongs to no document, and may be applied several times. An
+// annotation that was read from a document is found again in another copy of the same file.
 //
-// Pages count from 1. Places and sizes are as the reader sees the page, in points from its lower left corner.
+// Pages count from 1. Places and sizes are those of the page as it is shown, turned and cropped. They are in
+// points, and places count from the lower left corner.
 class QMPLEXACP_EXPORT QmEditItem {
 public:
     QmEditItem();
@@ -29,8 +30,8 @@ public:
     // Scales the page with everything on it.
     bool changePageSize(int page, const QmPDFSize& size);
     bool rotatePage(int page, PAGE_ROTATE_TYPE rotation, VALUE_TYPE type);
-    // Inserts a page in front of page `page`; the page count + 1 puts the new page behind all others. `size`
-    // is the size before turning.
+    // Inserts a page in front of the page with the number `page`. When `page` is the number of pages + 1, the
+    // new page becomes the last one. `size` is the size before turning.
     bool insertBlankPage(int page, const QmPDFSize& size, PAGE_ROTATE_TYPE rotation);
     bool deletePage(int page);  // the only page can't be deleted
     // Writes one line of text, which begins in the upper left corner of the rectangle. The rotation turns the

@@ -173,8 +173,8 @@ EditingContext::Operation EditingContext::findByReference(int page, const qm_Ann
     return isSame ? found : nullptr;
 }
 
-// Returns the annotation that a description stands for, even when this annotation was deleted or is on
-// another page. Returns null when no such annotation is known.
+// Returns the annotation to which the record belongs, or null when it isn't known. The annotation may have
+// been deleted, or may be on another page.
 EditingContext::Operation EditingContext::knownOperation(int page, const qm_AnnotInfo& record) {
     if (!hasPage(page)) {
         return nullptr;
@@ -182,8 +182,8 @@ EditingContext::Operation EditingContext::knownOperation(int page, const qm_Anno
     return isAttached_ ? findByReference(page, record) : record.operation.lock();
 }
 
-// Returns the annotation that a description stands for. Returns null when this annotation was deleted or
-// isn't on this page.
+// Returns the annotation to which the record belongs. Returns null when this annotation isn't known, was
+// deleted or isn't on this page.
 EditingContext::Operation EditingContext::operationOf(int page, const qm_AnnotInfo& record) {
     Operation found = knownOperation(page, record);
     return found && found->getAnnot() && found->getPage() == editor().getDocument()->getPage(page) ? found

@@ -15,17 +15,16 @@ namespace QMPlexaCP {
 
 struct qm_AnnotInfo;
 
-// Lists and changes the bookmarks and annotations of a document. Either a toolkit holds this document open,
-// or the document belongs to the caller. Without a document everything throws 160. Changes and outputs throw
-// 3002 when the document wasn't opened with the owner's password. A function that returns false has changed
-// nothing.
+// Lists and changes the bookmarks and annotations of a document. Call open() or attach() first: without a
+// document, all functions but close() and warning() throw 160. When a protected document was opened without
+// the owner's password, changes and outputs throw 3002. A function that returns false has changed nothing.
 class EditingContext {
 public:
     using Editor = PDFOLAnnotsEdit::CPdfOLAnnotsEdit;
 
     void open(std::shared_ptr<InputDocument> source, const std::string& password);
-    // Edits a document of the caller, which must live longer than this object. Afterwards this object also
-    // finds annotations by descriptions that another editor has read from the same file.
+    // Edits a document of the caller, which must live longer than this object. modifyAnnot() and
+    // deleteAnnot() then also accept a QmAnnotInfo that was read from another copy of the same file.
     void attach(PDF_Base::PDFDocument& document);
     void close();
 
@@ -66,7 +65,7 @@ private:
     bool createAnnot(int page, qm_AnnotInfo& record);
     static void moveReplies(const PDF_Base::CAnnotsOperation& from, const PDF_Base::CAnnotsOperation& to);
 
-    // The annotations that a page had when this object first looked for an annotation there.
+    // The annotations that a page had when findByReference() was first called for this page.
     struct PageAnnotations {
         std::vector<Operation> inOrder;
         std::map<PDF_Base::IndirectObj, Operation> byReference;

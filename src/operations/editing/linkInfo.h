@@ -24,12 +24,12 @@ enum OUTLINE_VIEW_TYPE : std::int32_t {
     VIEW_NONE = 0,  // leads nowhere
     VIEW_XYZ = 1,   // left, top, zoom
     VIEW_FIT = 2,
-    VIEW_FIT_H = 3,  // top
-    VIEW_FIT_V = 4,  // left
-    VIEW_FIT_R = 5,  // left, bottom, right, top
-    VIEW_FIT_B = 6,  // the kinds with "B" are like those without it, for the bounding box of the contents
-    VIEW_FIT_BH = 7,
-    VIEW_FIT_BV = 8,
+    VIEW_FIT_H = 3,   // top
+    VIEW_FIT_V = 4,   // left
+    VIEW_FIT_R = 5,   // left, bottom, right, top
+    VIEW_FIT_B = 6,   // this and the next two fit the box around the page's contents, not the whole page
+    VIEW_FIT_BH = 7,  // top
+    VIEW_FIT_BV = 8,  // left
 };
 // A file may have another name for each system.
 enum FILE_SYSTEM_CODE_TYPE : std::int32_t {
@@ -45,8 +45,8 @@ enum LINKED_NEW_WINDOW_TYPE : std::int32_t {
     LINKED_NEW_WINDOW_YES = 2,
 };
 
-// The target of a bookmark or a link, which is what their descriptions have in common. A description keeps
-// the settings for every kind of target, but only the settings for its present kind are written.
+// The target of a bookmark or a link. This is the common part of QmOutlineInfo and QmAnnotInfo. An object
+// keeps the settings for every kind of target, but only those for its present kind are written.
 //
 // setLinkedFileName() and setFileNameToLaunch() change a path to the form that PDF uses: "C:\\docs\\a.pdf"
 // becomes "/C/docs/a.pdf". Narrow texts are in the encoding that narrowEncoding() names; a null text counts
@@ -111,8 +111,8 @@ public:
     LINKED_NEW_WINDOW_TYPE getLinkedNewWindowType() const;  // for another PDF and for files to launch
     void setLinkedNewWindowType(LINKED_NEW_WINDOW_TYPE type);
 
-    // How Windows is to start the file to launch. The functions with buffers do nothing unless all three
-    // buffers are there.
+    // How Windows is to start the file to launch. The functions with buffers do nothing when one of the three
+    // buffers is null or has no room.
     void getWinAppLaunchInfo(std::string& file, std::string& directory, WINAPP_LAUNCH_INFO_TYPE& operation,
                              std::string& parameters) const;
     void getWinAppLaunchInfoW(std::u16string& file, std::u16string& directory,

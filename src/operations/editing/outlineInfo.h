@@ -6,8 +6,8 @@ namespace QMPlexaCP {
 
 struct qm_OutlineInfo;
 
-// One bookmark: its title and looks, its place among the others, and where it leads. QmToolkit fills such a
-// description from a document, and makes bookmarks from descriptions.
+// Describes one bookmark: its title and looks, its place among the others, and where it leads. QmToolkit
+// fills such an object from a document, and makes bookmarks from such objects.
 class QMPLEXACP_EXPORT QmOutlineInfo : public QmLinkInfo {
 public:
     QmOutlineInfo();
@@ -33,8 +33,8 @@ public:
     bool getOutlineExpand() const;  // whether the bookmarks below it are shown
     void setOutlineExpand(bool expand);
 
-    // The index of a bookmark never changes. As the index of the parent, 0 stands for the top level; as the
-    // bookmark's own index, 0 stands for a new bookmark.
+    // The index of a bookmark stays the same as long as the document is open. The parent's index is 0 for
+    // bookmarks at the top level. getCurrentIndex() returns 0 for a bookmark that isn't in the document yet.
     int getParentIndex() const;
     void setParentIndex(int index);
     int getCurrentIndex() const;

@@ -31,7 +31,8 @@ public:
     std::istream* newIstream(std::string path);
     std::istream* newIstream(std::u16string path);
     void deleteIstream(std::istream* stream);
-    // The file at the path changes when the stream is deleted, and only if everything was written.
+    // The file at the path changes when the stream is deleted, but only if the stream is in a good state
+    // then.
     std::ostream* newOstream(const char* path);
     std::ostream* newOstream(const char16_t* path);
     std::ostream* newOstream(std::string path);

@@ -1,4 +1,5 @@
-// The members of the toolkit that hold a document open for changes of its bookmarks and annotations.
+// The members of QmToolkit for bookmarks and annotations. They work on the document that inputOutline() has
+// opened.
 
 #include "operations/documentFrame.h"
 #include "operations/editing/editingContext.h"

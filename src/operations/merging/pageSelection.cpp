@@ -1,7 +1,6 @@
-// Reads the list of pages for a merge. A merge takes the pages in the order of the list, and takes a page
-// several times if the list repeats it. Numbers behind the last page are refused. The list for a watermark
-// follows another rule and has a reader of its own (editing/watermark/pageSelection.cpp): that list is a set,
-// and numbers behind the last page are left out.
+// Reads the list of pages for a merge. A merge takes the pages in the order of the list. If the list repeats
+// a page, the merge takes this page several times. The lists for watermarks have other rules:
+// editing/watermark/pageSelection.cpp reads them.
 #include <charconv>
 #include <string_view>
 
@@ -20,7 +19,8 @@ std::string_view withoutBlanks(std::string_view text) {
 }
 
 // Returns the number at the start of the text, or 0 when there is no number. Behind the number, only blanks
-// and a part that begins with a hyphen are allowed. Any other text throws 132.
+// and a part that begins with a hyphen are allowed. Throws 132 for any other text, and for a number that is
+// too large.
 int leadingNumber(std::string_view text) {
     text = withoutBlanks(text);
     int number = 0;
@@ -36,7 +36,7 @@ int leadingNumber(std::string_view text) {
 
 std::vector<PLEXO_MERGE::SelectedPage> selectPages(std::size_t input, const std::string& pages,
                                                    int pageCount) {
-    constexpr std::size_t mostPages = 1'000'000;  // a short text may ask for any number of pages
+    constexpr std::size_t mostPages = 1'000'000;  // a short text can repeat many pages many times
 
     if (pages.empty() || pages == "0") {
         return {{input, 0}};

@@ -32,7 +32,8 @@ auto changeWith(const QmFileInfo& settings, std::string& warning) {
 
 void QmToolkit::changeInformationSub(std::istream& input, const std::string& password, int length,
                                      std::ostream& output, const QmFileInfo& settings) {
-    // A document that is only arranged for the web isn't changed: any of its passwords is enough.
+    // The user's password is enough, too, when the output is arranged for the web and keeps the information
+    // and the protection of the document.
     const bool isChange = !settings.getWebOptimize() || settings.getDocInfo() || settings.getEncryption();
     warning_ = change(input, usedPassword(password, length), output, settings,
                       isChange ? NeededPassword::OF_OWNER : NeededPassword::ANY);

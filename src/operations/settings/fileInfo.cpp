@@ -31,7 +31,7 @@ PasswordSetting bytesPassword(const unsigned char* password, int length) {
     return {PasswordSetting::BYTES, std::string(password, password + used)};
 }
 
-// The text or date of a type; null for a number that is no type.
+// Return the text or the date for this type. Return null when the number stands for no type.
 std::u16string* textOf(qm_Pdfinfo& record, STRING_TYPE type) {
     return type >= STRING_TITLE && type <= STRING_PRODUCER ? &record.texts[static_cast<std::size_t>(type) - 1]
                                                            : nullptr;

@@ -24,7 +24,7 @@ enum PDF_VERSION_TYPE : std::int32_t {
     VERSION_1_6 = 7,
     VERSION_1_7 = 8,
 };
-// In the next four enumerations, 0 means that the document doesn't have the setting.
+// In the next four enumerations, 0 means that none of the other values is given.
 enum PAGE_LAYOUT_TYPE : std::int32_t {
     PAGE_LAYOUT_NOT_GIVEN = 0,
     PAGE_LAYOUT_SINGLE_PAGE = 1,
@@ -108,16 +108,18 @@ public:
     void setWebOptimize(bool optimize);
     // Whether the output gets the information above. If false, the output keeps the information of its
     // source. In a new object, getDocInfo() and getEncryption() are true. So the output has no title and no
-    // protection unless the caller sets a title and a password.
+    // protection unless the caller sets them.
     bool getDocInfo() const;
     void setDocInfo(bool write);
     bool getEncryption() const;  // the same for the protection that is set below
     void setEncryption(bool write);
 
-    // --- protection. The output gets a password only when setHave...Password(true) was called, too.
-    // Passwords have up to 32 bytes. A password that is given as a text must be printable. Settings that were
+    // --- protection. The output gets a password only when setHave...Password(true) was called, too. Binary
+    // passwords are cut behind 32 bytes. A password that is given as a text should have at most 32 bytes, and
+    // only letters that PDFDocEncoding has: those of Western Europe. With any other text, the operation that
+    // writes the document may throw 3001 for the user's password, or 3002 for the owner's. Settings that were
     // read without the owner's password don't contain it. An output then keeps the password that its source
-    // has. When that isn't known either, writing throws 3002.
+    // has. When that password isn't known either, writing throws 3002.
 
     bool getHaveUserPassword() const;
     void setHaveUserPassword(bool have);
@@ -180,7 +182,8 @@ public:
     void setCatalogAppDataName(const std::string& name, const std::string& key);
     std::string getCatalogAppDataString() const;
     void setCatalogAppDataString(const std::string& text);
-    // Bytes that the output gets in front of its header, "%PDF-1.7".
+    // Bytes that the output gets in front of its header, which is a text such as "%PDF-1.7". They have no
+    // effect when other programs wouldn't find the header behind them.
     std::string getPDFHeaderString() const;
     std::u16string getPDFHeaderStringW() const;
     char* getPDFHeaderString(char* buffer, int size) const;
@@ -191,7 +194,7 @@ public:
     void setPDFHeaderStringW(const char16_t* text);
     void setIModeRedistributionProhibitedString();
 
-    // --- for merging and page editing
+    // --- for mergeFile(); only setTextAndLineArtCompress() is for editPDF()
 
     bool getCanOutlines() const;  // whether bookmarks are kept
     void setCanOutlines(bool keep);

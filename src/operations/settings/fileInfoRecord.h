@@ -1,6 +1,6 @@
 #pragma once
 
-// The record behind the settings of a document; for the library's own sources.
+// qm_Pdfinfo holds the values of a QmFileInfo. For the library's own sources.
 
 #include <array>
 #include <string>
@@ -15,8 +15,8 @@ struct PasswordSetting {
     enum Kind { NOT_GIVEN, TEXT, BYTES, OF_SOURCE };
 
     Kind kind = NOT_GIVEN;
-    // A TEXT must be printable. BYTES are cut behind 32 bytes. The text of a password OF_SOURCE isn't known,
-    // because the settings were read without it: an output keeps the password that its source has.
+    // Has at most 32 bytes when `kind` is BYTES. Empty when `kind` is OF_SOURCE: the settings were read
+    // without this password, and an output keeps the password that its source has.
     std::string text;
 };
 

@@ -53,16 +53,16 @@ struct Permissions {
     bool canAccess = false;
 };
 
-// Reads the bits of the single rights only, because many writers give the reserved bits other values than
-// they should have.
+// Reads only the bits that stand for a right. Many programs write wrong values into the other bits, which are
+// reserved.
 Permissions permissionsOf(std::int32_t word, bool isOldScheme) {
     const auto has = [word](std::int32_t bits) { return (word & bits) == bits; };
     Permissions found;
     found.canCopy = has(0x10);
     if (isOldScheme) {
         found.print = has(4) ? PRINT_ALL : PRINT_NONE;
-        // The old scheme has no bits for filling in and assembling. A user who may change contents may also
-        // fill in forms.
+        // The old scheme has no bits for filling in forms and for assembling pages. A user who may change the
+        // contents may also fill in forms.
         found.edit = editTypeWithin((word & 0x28) | (has(8) ? 0x100 : 0));
         return found;
     }
@@ -72,8 +72,7 @@ Permissions permissionsOf(std::int32_t word, bool isOldScheme) {
     return found;
 }
 
-// Whether the text has only characters that Shift_JIS writes with one byte: printable ASCII and half-width
-// katakana.
+// Whether each byte of the text is a printable character in Shift_JIS: ASCII or half-width katakana.
 bool isPasswordText(const std::string& text) {
     return std::all_of(text.begin(), text.end(), [](char character) {
         const auto byte = static_cast<unsigned char>(character);
@@ -120,7 +119,8 @@ constexpr bool ViewPreference::*viewBits[] = {
 constexpr bool PdfCommon::DisplayPos::*displayFlags[] = {  // the index is OPEN_ACTION_TYPE - 1
     &PdfCommon::DisplayPos::fit, &PdfCommon::DisplayPos::fitH, &PdfCommon::DisplayPos::fitV};
 
-// The settings count from 1, because 0 is "not given"; the records count from 0.
+// The enumerations of QmFileInfo count from 1, because 0 means that no value is given. The codes in the
+// records of PdfCommon count from 0.
 template <typename Code, typename Setting>
 std::optional<Code> codeOf(Setting setting, int count) {
     return setting >= 1 && setting <= count ? std::optional(static_cast<Code>(setting - 1)) : std::nullopt;

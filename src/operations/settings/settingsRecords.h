@@ -27,9 +27,9 @@ void fileInfoToInfoDic(PdfCommon::PdfInfoDic& information, const QmFileInfo& set
 
 ENCRYPT_TYPE encryptTypeOf(std::int32_t method);
 void encryptOptionToFileInfo(QmFileInfo& settings, const PdfCommon::EncryptOptionTD& option);
-// Throws 3001 when the user's password isn't a valid password, and 3002 when the owner's isn't. Throws 5002
-// when both passwords are the same. Settings that were read without the owner's password get that of
-// `source`. Throws 3002 when it isn't known either.
+// Throws 3001 when the user's password is too long or has letters that can't be used, and 3002 when this is
+// so for the owner's password. Throws 5002 when both passwords are the same. Settings that were read without
+// the owner's password get that of `source`. Throws 3002 when it isn't known there either.
 void fileInfoToEncryptOption(PdfCommon::EncryptOptionTD& option, const QmFileInfo& settings,
                              PDF_Base::PDFDocument& source);
 
@@ -46,7 +46,7 @@ std::optional<PdfCommon::PDFPageMode> fileInfoToPageMode(const QmFileInfo& setti
 void displayPosToFileInfo(QmFileInfo& settings, const PdfCommon::DisplayPos& position);
 PdfCommon::DisplayPos fileInfoToDisplayPos(const QmFileInfo& settings);
 void uriEntryToFileInfo(QmFileInfo& settings, const PdfCommon::URIEntry& uri);
-// The text of the result belongs to the settings, and lives as long as the settings do.
+// The result points to the text in `settings`. Use the result before `settings` is changed or deleted.
 PdfCommon::URIEntry fileInfoToUriEntry(const QmFileInfo& settings);
 
 inline std::string usedPassword(const std::string& password, int length) {

@@ -60,8 +60,8 @@ public:
     void setSigDate(const QmDateInfo& date);
     std::string getSigDateStr() const;  // "20240131093005+0900"
     char* getSigDateStr(char* buffer, int size) const;
-    // Offset and length of the signed bytes in front of and behind the signature; the function for `int`
-    // returns the largest int in place of a number that is too large.
+    // Give the offset and the length of the signed bytes in front of the signature, and then of those behind
+    // it. The function with `int` gives the largest int in place of a larger number.
     void getByteRange(int& offset1, int& length1, int& offset2, int& length2) const;
     void getByteRange(std::int64_t& offset1, std::int64_t& length1, std::int64_t& offset2,
                       std::int64_t& length2) const;
@@ -100,7 +100,7 @@ public:
     float* getBorderPattern(float* values, int count) const;
     void setBorderPattern(const float* values, int count);  // at most 256
     // What a visible signature shows, as a sum: 1 name, 2 date, 4 reason, 8 location, 16 issuer, 32 labels in
-    // front of these texts, 64 a pen nib behind them.
+    // front of these texts, 64 a picture of a pen behind them.
     int getDisplayInfo() const;
     void setDisplayInfo(int bits);
     std::string getFontName() const;
@@ -121,7 +121,7 @@ public:
     void setImportPdf(const char* path, int page);
     void setBackImage(std::string path);  // no effect: kept, but not drawn
     void setBackImage(const char* path);
-    // Images cannot be read back: the next functions write nothing and return false.
+    // The pictures can't be read: the next three functions write nothing and return false.
     bool getBackImage(std::ostream& output) const;
     bool getImage(std::ostream& output) const;
     bool getImportPdf(std::ostream& output) const;
@@ -135,7 +135,8 @@ public:
     void setPermission(DIGSIGN_PERMS_TYPE permission, bool flag);
     QmCertInfo* getCertInfo() const;
     void setCertInfo(const QmCertInfo& certificate, DIGSIGN_CERTADD_TYPE chain);
-    // 0 SHA-1, 1 SHA-256, 2 SHA-384, 3 SHA-512. A new description has 0, but readers refuse SHA-1.
+    // 0 SHA-1, 1 SHA-256, 2 SHA-384, 3 SHA-512. A new QmDigsignInfo has 0, but many viewers refuse signatures
+    // with SHA-1.
     int getDigestMethod() const;
     void setDigestMethod(int method);
     void setTimeStampServer(const std::string& url, const std::string& userId, const std::string& password,
@@ -151,13 +152,13 @@ public:
     // Returns true when the signed bytes are unchanged. Bytes that were appended to the file after signing
     // aren't checked.
     [[nodiscard]] bool verifyDigsign() const;
-    bool canBeJudged() const;          // false for an unknown kind of signature, which may still be good
+    bool canBeJudged() const;          // false when nobody can tell here whether the signature is valid
     bool isDocumentTimeStamp() const;  // made by an authority; no person has signed
     // Returns a pointer that identifies the signature. Fields that name the same signature return the same
     // pointer. A field without a signature returns null.
     const void* signatureIdentity() const;
     bool coversWholeInput() const;                                // nothing was appended
-    [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature
+    [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature and the zeros behind it
     [[nodiscard]] bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
     // From here on, the functions that fill a buffer return null when there is no text.
     std::string getSignedDate() const;

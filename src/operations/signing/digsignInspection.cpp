@@ -1,4 +1,4 @@
-// The members of QmDigsignInfo that examine a signature, and the defaults of a description.
+// The members of QmDigsignInfo that examine a signature, and the font and date that a new QmDigsignInfo has.
 
 #include <ostream>
 

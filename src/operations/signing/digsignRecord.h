@@ -1,6 +1,6 @@
 #pragma once
 
-// The record behind a signature description; for the library's own sources.
+// qm_DigsignInfo holds the values of a QmDigsignInfo. For the library's own sources.
 
 #include <array>
 #include <cstdint>
@@ -37,7 +37,7 @@ struct qm_DigsignInfo {
     std::string reason;
 
     int page = 1;
-    int annotationFlags = 133;  // invisible, print, locked
+    int annotationFlags = 133;  // the flags Invisible, Print and Locked
     std::string name;
     int fieldFlags = 0;
     QmPDFRect rectangle;
@@ -63,10 +63,10 @@ struct qm_DigsignInfo {
     DIGSIGN_PERMS_TYPE permission = PERMS_REQUEST_NO_CHANGES;
     bool permissionFlag = true;
 
-    // The field that the description stands for. Expires with the field, or when the toolkit opens another
-    // document.
+    // The signature field that this record stands for. The pointer expires when the field is deleted, and
+    // when the toolkit opens another document or is deleted.
     std::weak_ptr<PDF_Acroform::CSigField> field;
-    // Copies of a verifier share its contents, so every reading begins with a new record.
+    // Copies of a verifier share its contents. So readField() always begins with a new record.
     PDF_DigSign::PDFDigSignVerify verifier;
 };
 

@@ -11,7 +11,7 @@ using quillmark::utf16ToNarrow;
 
 namespace {
 
-// The text or name under a key; empty when the key is missing.
+// Returns the text or the name under a key. Returns an empty text when there is neither.
 std::string textIn(PDFAcroform& dictionary, const char* key) {
     PDF_Base::PDFObject* const value = dictionary.getContents(key);
     if (const auto* const name = PDF_Base::objectAs<PDF_Base::PDFName>(value)) {
@@ -40,7 +40,7 @@ void readSignature(PDFAcroform& signature, qm_DigsignInfo& record) {
 
     PDF_Acroform::PL_VerifyDocPerm permission{};
     bool locksFields = false;
-    // Permission 0: the signature locks fields and doesn't certify.
+    // When the permission is 0, the signature doesn't certify the document.
     if (record.verifier.getPermission(permission, locksFields) && permission != 0) {
         record.certifies = true;
         record.permission = static_cast<DIGSIGN_PERMS_TYPE>(permission);

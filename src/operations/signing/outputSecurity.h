@@ -15,9 +15,9 @@ class QmFileInfo;
 bool hasProtection(const SharedDocument& document, const QmFileInfo& settings);
 
 // Returns the protection that the settings ask for: with passwords if `recipients` is null, otherwise for
-// these certificates. The version of the source counts only when the settings name no version.
-// Throws 177 for a recipient whose certificate is missing or not valid now. Refuses passwords as
-// fileInfoToEncryptOption() does.
+// these certificates. The PDF version decides which cipher is used. It is the version in the settings, or
+// that of `source` when the settings name none. Throws 177 for a recipient whose certificate is missing or
+// not valid now. Refuses passwords as fileInfoToEncryptOption() does.
 PdfCommon::Protection protectionFor(const QmFileInfo& settings, const PDF_Base::OpenedDocument& source,
                                     const QmCertInfos* recipients);
 

@@ -112,7 +112,7 @@ bool SigningContext::create(qm_DigsignInfo& wanted) {
     float x1, y1, x2, y2;
     wanted.rectangle.getRect(&x1, &y1, &x2, &y2);
     field->setRectangle({x1, x2, y1, y2}, true);
-    field->setFflag(5);  // invisible and printed
+    field->setFflag(5);  // Invisible and Print; buildAppearance() removes Invisible when the field has a size
     field->setTcontents(PDF_Base::PDFString(quillmark::narrowToUtf16(name)));
     field->setRotate(wanted.rotation);
     field->buildAppearance();

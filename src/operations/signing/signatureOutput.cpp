@@ -44,7 +44,8 @@ PL_ColorTD rgb(const QmPDFColor& color) {
     return {PDF_Base::COLOR_RGB, color.getColorR(), color.getColorG(), color.getColorB(), 0};
 }
 
-// Sets the place and the flags of the field, and what is drawn there besides texts and graphic.
+// Sets the place and the flags of the field. For a visible signature, also sets the colours, the border and
+// the rotation.
 void placeField(CSigField& field, const qm_DigsignInfo& info, bool isVisible) {
     float x1, y1, x2, y2;
     info.rectangle.getRect(&x1, &y1, &x2, &y2);
@@ -113,7 +114,7 @@ std::string warningOf(const PDF_Acroform::AppearanceFlaws& flaws) {
     return text;
 }
 
-// Throws when readers wouldn't accept signatures by the signer's key in PDF documents.
+// Throws when viewers wouldn't accept a signature that is made with the signer's key.
 void checkKey(const QmCertInfo& signer) {
     const auto* const key = reinterpret_cast<const EVP_PKEY*>(signer.getCertInfo()->certificate.getPKey());
     const int kind = key ? EVP_PKEY_get_base_id(key) : EVP_PKEY_RSA;
@@ -227,8 +228,10 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     (isForRecipients ? state_.isCertificateEncrypted : state_.isPasswordEncrypted) = true;
 }
 
-// Writes the unchanged source and appends the changes as an update, where this is possible. With `isAnew`,
-// only a signed document is written in this way. Every other document is written anew.
+// A signed document gets an update: its bytes stay, and the changes are appended. Another document gets an
+// update only when it has neither signature fields nor protection, when the settings ask for neither
+// protection nor an arrangement for the web, and when `isAnew` is false. Otherwise the whole document is
+// written anew.
 void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                            bool isAnew) {
     FormEdit& document = form();
@@ -347,9 +350,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
-    // The warning begins with the flaws that were found when the field was made. These flaws stay in the
-    // warning when the field's picture was put onto the page itself. The field is then invisible, so
-    // prepare() doesn't look for flaws again.
+    // The warning begins with the flaws that were found when the field was made. For a visible signature,
+    // prepare() looks for flaws again and replaces this text. For an invisible signature, the text stays,
+    // because markDigsignInput() may have put a picture at the place of the field.
     warning_ = warningOf(field->flaws());
     timeStampCertificates_ = QmCertInfos();
     const Signer signer(info, mode == SIGN_REAL);

@@ -39,13 +39,14 @@ public:
     bool create(qm_DigsignInfo& wanted);
     bool remove(qm_DigsignInfo& info);
 
-    // --- revisions.cpp; these find nothing in a context without a document
+    // --- revisions.cpp. Without a document, these functions return 0 or false.
 
     int signatureCount() const { return static_cast<int>(state_.signingOrder.size()); }
     int fieldOfSignature(int number) const;
     int lastRevision() const;
     // Returns the revision of the file that the signature covers. `field` is the name or the number of the
-    // signature's field. Returns 0 for the first revision, but also when there is no such signature.
+    // signature's field. Returns 0 for the first revision, but also when there is no such signature, or when
+    // no revision ends where the signed bytes end.
     template <typename Field>
     int revisionOf(const Field& field) {
         QmDigsignInfo info;
@@ -70,13 +71,14 @@ private:
 
     struct State {
         std::unique_ptr<std::istream> source;
-        // The PDF files of which signatures show a page, by path. They stay open, because the pages are
-        // copied when saving.
+        // The PDF files from which signatures show a page. The key is the path. The files stay open, because
+        // their pages are copied when the document is written.
         std::map<std::string, std::unique_ptr<PDF_Base::OpenedDocument>> shownPdfs;
         std::shared_ptr<PDF_Base::OpenedDocument> document;
         std::unique_ptr<FormEdit> form;  // the form of `document`
-        // The fields that descriptions stand for. The form owns the fields; the pointers here only tell
-        // whether a field still exists.
+        // The signature fields that callers have found or made. `form` owns the fields. The shared pointers
+        // here don't delete them. When a field is deleted, its entry is removed, so that
+        // qm_DigsignInfo::field expires.
         std::unordered_map<PDF_Acroform::CSigField*, std::shared_ptr<PDF_Acroform::CSigField>> fields;
 
         bool isPasswordEncrypted = false;
@@ -98,8 +100,8 @@ private:
 
     bool hasDocument() const { return state_.form != nullptr; }
     FormEdit& form() const;
-    // Returns the given field if it is a signature field, otherwise the next signature field of the form.
-    // Returns null when no signature field follows.
+    // Returns `field` if it is a signature field. Otherwise returns the next signature field that
+    // findNextAcroform() of the form gives, or null when there is none.
     std::shared_ptr<PDF_Acroform::CSigField> signatureFrom(PDF_Acroform::CBaseField* field);
     std::shared_ptr<PDF_Acroform::CSigField> handleOf(PDF_Acroform::CBaseField* field);
     void openForm(const char* password, const QmCertInfo& certificate);
@@ -124,7 +126,7 @@ private:
     QmCertInfos timeStampCertificates_;
 };
 
-// Fills the record anew from the field, in fieldReader.cpp. Returns false when the field cannot be read.
+// Replaces everything in the record with what the field has. Returns false when the field can't be read.
 bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_DigsignInfo& record);
 
 // Whether the field has a signature, readable or not.

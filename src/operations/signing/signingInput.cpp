@@ -98,7 +98,7 @@ void SigningContext::scanFields() {
             PDF_Acroform::PL_VerifyDocPerm permission{};
             bool locksFields = false;
             if (!state_.isCertified() && signature.getPermission(permission, locksFields)) {
-                state_.certifiedPermission = permission;  // 0 when it only locks fields
+                state_.certifiedPermission = permission;  // 0 when the signature doesn't certify
             }
         }
     }

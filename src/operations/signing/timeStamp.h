@@ -27,8 +27,8 @@ public:
     // when there is no token, or when it can't be written.
     [[nodiscard]] bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
-    std::string getFailure() const;  // why there is no token, as an English sentence; may be empty
-    std::string getWarning() const;  // a warning about the token, in the same form
+    std::string getFailure() const;  // why the last request gave no token, in English; may be empty
+    std::string getWarning() const;  // a warning about the last token, in English; may be empty
 
     qm_TimeStamp* getTimeStamp() const;  // for the other classes of this library
 

@@ -62,7 +62,7 @@ std::string QmDateInfo::getDateString() const {
         return {};
     }
     const char sign = offset_ == 0 ? 'Z' : offset_ > 0 ? '+' : '-';
-    std::array<char, 128> text;  // enough for any seven numbers
+    std::array<char, 128> text;  // enough for all values of the fields
     const int length =
         std::snprintf(text.data(), text.size(), "%04d%02d%02d%02d%02d%02d%c%02d'%02d'", year_, month_, day_,
                       hour_, minute_, second_, sign, std::abs(offset_ / 60), std::abs(offset_ % 60));

@@ -8,7 +8,7 @@
 
 namespace QMPlexaCP {
 
-// The rights of /P that each degree of editing has, from the most to the least.
+// The bits of /P that belong to each type of editing. The type with the most rights comes first.
 struct EditRights {
     DOC_EDIT_TYPE type;
     std::int32_t bits;
@@ -18,8 +18,8 @@ inline constexpr EditRights editRights[] = {
     {EDIT_FILL_IN, 0x100}, {EDIT_ASSEMBLE, 0x400},
 };
 
-// The highest degree of editing that lies within these rights, so that nobody may do more than the rights
-// permit. A user who may annotate may always fill in forms, too.
+// Returns the first type in `editRights` whose bits are all set in `permissions`, or EDIT_NONE. So the type
+// never permits more than `permissions` does. A user who may annotate may always fill in forms, too.
 constexpr DOC_EDIT_TYPE editTypeWithin(std::int32_t permissions) {
     permissions |= (permissions & 0x20) != 0 ? 0x100 : 0;
     for (const auto& [type, bits] : editRights) {

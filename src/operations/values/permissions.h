@@ -4,7 +4,7 @@
 
 namespace QMPlexaCP {
 
-// The rights that the reader of a protected document has.
+// The rights of somebody who opens a protected document without the owner's password.
 enum DOC_PRINT_TYPE : std::int32_t { PRINT_NONE = 1, PRINT_LOW_RESOLUTION = 2, PRINT_ALL = 3 };
 enum DOC_EDIT_TYPE : std::int32_t {
     EDIT_NONE = 1,

@@ -1,5 +1,3 @@
-// Stamps watermarks.
-
 #include <algorithm>
 #include <string>
 
@@ -61,7 +59,7 @@ void describeMark(CWaterMark& stamp, const qm_WaterMarkInfo& info) {
     }
 }
 
-// The source is a picture, or a PDF file with this password.
+// `source` is a picture, or a PDF file whose owner's password is `sourcePassword`.
 void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istream& source,
            const std::string& sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
            const QmFileInfo& settings) {
@@ -89,8 +87,9 @@ SharedDocument openMarked(std::istream& input, const std::string& password) {
                         PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
 }
 
-// Throws when the user may not mark the document. A user who may edit the document may also mark it, but not
-// change its protection.
+// Throws 3002 when the password that opened the document isn't enough for marking it. The owner's password is
+// always enough. The user's password is enough when the document may be edited and the output keeps its
+// protection.
 void checkRights(const SharedDocument& document, const QmFileInfo& settings) {
     QmFileInfo found;
     describe(document, found);

@@ -62,8 +62,9 @@ public:
     void setOutputPageNoW(const std::u16string& pages);
     void setOutputPageNoW(const char16_t* pages);
 
-    // Both functions set the same four numbers, so only the later call counts. Margins count from the edges
-    // of the page as its reader sees it. The rectangle is in the page's own coordinates.
+    // Both functions set the same four numbers, so only the later call counts. The margins are distances from
+    // the edges of the page as it is shown: turned and cropped. The rectangle is in the page's own
+    // coordinates, and is for WATERMARK_IN_RECTANGLE.
     void setMargin(float left, float bottom, float right, float top);
     void setImageRect(const QmPDFRect& rectangle);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// The record behind a QmWaterMarkInfo; for the library's own sources.
+// qm_WaterMarkInfo holds the values of a QmWaterMarkInfo. For the library's own sources.
 
 #include <functional>
 #include <string>
@@ -37,15 +37,15 @@ struct qm_WaterMarkInfo {
     std::string applicationText;
 };
 
-// The mark to stamp: a picture, or a page of a PDF file with this password.
+// The mark to stamp: a picture, or the first page of a PDF file. The password is for the PDF file.
 struct Mark {
     WATERMARK_IMAGE_TYPE type;
     std::function<InputDocument()> open;
     std::string password;
 };
 
-// Stamps a mark on a document. Returns a warning, which is usually empty. Throws when the document may not be
-// marked; the mark isn't opened then.
+// Stamps a mark on a document. Returns a warning, which is usually empty. Throws 3002 before it opens the
+// mark when the password isn't enough for marking the document.
 [[nodiscard]] std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
                                         std::ostream& output, const QmWaterMarkInfo& info,
                                         const QmFileInfo& settings);

@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-// The pictures of notes, attached files and stamps, in PDF operators. They are made at build time from the
-// texts beside this file.
+// The pictures of notes, attached files and stamps, in PDF operators. They are made at build time from
+// icons.txt and stamps.txt.
 
 namespace PDF_Base {
 

@@ -109,7 +109,7 @@ using Outline = std::vector<Step>;
 void addFrame(Outline& outline, double left, double bottom, double right, double top, double radius,
               bool isClockwise) {
     const double bend = radius * 0.5523;
-    // For each corner: the point where its curve begins, its two handles, and the point where it ends.
+    // For each corner: the point where its curve begins, its two control points, and the point where it ends.
     std::vector<std::vector<double>> corners = {
         {left, bottom + radius, left, bottom + radius - bend, left + radius - bend, bottom, left + radius,
          bottom},
