@@ -21,11 +21,10 @@ struct PDFColor {
     float blue = 0;
 };
 
-// Typed access to one annotation of a page. Everything lives in the annotation's dictionary, which may
-// outlive this object; copies share it.
+// Reads and writes the entries of one annotation. Copies of this object share the annotation's dictionary.
 //
 // Most setters ignore a value that the entry can't have. Most getters don't change their arguments when the
-// entry is missing or of another kind. Getters need the document to follow references.
+// entry is missing or of another kind. Without a document, some functions have no effect.
 class PDFCORE_EXPORT PDFAnnotation {
 public:
     using AnnotsType = PdfCommon::AnnotsType;
@@ -37,7 +36,8 @@ public:
 
     explicit PDFAnnotation(PDFDocument* document);  // a new, empty annotation
     PDFAnnotation(const PDFSmartPtr<PDFDictionary>& dictionary, PDFDocument* document);
-    // Copies share the dictionary, but don't know the page's /Annots and the popup.
+    // A new copy shares the dictionary, but knows neither the popup nor the page's /Annots. An assignment
+    // leaves the popup and the /Annots as this object had them before.
     PDFAnnotation(const PDFAnnotation& other);
     PDFAnnotation& operator=(const PDFAnnotation& other);
     virtual ~PDFAnnotation();
@@ -56,7 +56,7 @@ public:
     void setValue(const PDFName& name, PDFObject* value, bool markModified);
     void clear();
 
-    // Each value becomes an object of its own, copied from the argument.
+    // The setters add a copy of the dictionary to the document as a new object.
     void setBS(const PDFDictionary& borderStyle);
     void setAction(const PDFDictionary& action);
     void setFS(const PDFDictionary& fileSpecification);
@@ -98,7 +98,8 @@ public:
     void setName(const char* name);  // with its slash
     const char* getName() const;     // null when there is none
 
-    // The setters ignore the default date, and dates with a field outside of its range.
+    // The setters ignore a date that is equal to a new B_DateDic, and a date with a field outside of its
+    // range.
     void setMDate(const B_DateDic& date);
     void getMDate(B_DateDic& date) const;
     void setCreationDate(const B_DateDic& date);
@@ -111,8 +112,8 @@ public:
     void setT(std::u16string_view text);
     std::u16string getSubj() const;
     void setSubj(std::u16string_view text);
-    // The next functions take buffers of UTF-16. A text ends at its first zero or after `count` units. A text
-    // of `size` units or more is cut and then has no zero at its end.
+    // The next functions take buffers of UTF-16. A text ends at its first zero or after `count` units. The
+    // setters ignore an empty text. A text of `size` units or more is cut and then has no zero at its end.
     void setContents(const char16_t* text, int count);
     void getContents(char16_t* buffer, int size) const;
     void setT(const char16_t* text, int count);
@@ -128,7 +129,9 @@ public:
     void setPopupParent(const PDFIndirect& annotation);  // only for a popup
     void setV(const PDFIndirect& signature);             // makes this a signature field
 
-    // The explicit destination of a link, or of its action. The array belongs to the document.
+    // Gives the array that is the destination of the link's action, or null when the action has none. When
+    // the link has no action, gives the array of its own destination, also when the link only names it. The
+    // array belongs to the document.
     void getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const;
     // Finds the object that the name of a destination stands for. When the link has a dictionary in place of
     // the name, finds this dictionary. Ignores explicit destinations.

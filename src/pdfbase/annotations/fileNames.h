@@ -14,8 +14,8 @@ namespace PDF_Base {
 PDFCORE_EXPORT std::string narrowText(const PDFString& string);
 PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);
 
-// Reads the names of a file specification, which may also be a plain string. The mask then tells which names
-// are there. Returns false when the object is no file specification.
+// Reads the names of a file specification, which may also be a plain string, into a new record. The mask then
+// tells which names are there. Returns false when the object is no file specification.
 PDFCORE_EXPORT bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names);
 
 // Sets the names that the mask selects and removes the others. Names that are the same in `before` keep the

@@ -25,7 +25,8 @@ struct TargetEntry {
     bool isAction = false;
     OLActionTD action;
     std::string namedDestination;
-    PDFSmartPtr<PDFObjectArray> array;  // the explicit destination, also when the file only names it; no copy
+    // The array of the destination in the document, also when the link or bookmark only names it.
+    PDFSmartPtr<PDFObjectArray> array;
     CDest destination;
     // The dictionary that has the destination, and the key of the destination there. Both are null when there
     // is no destination, or when it stands in an action that is an object of its own.
@@ -33,13 +34,15 @@ struct TargetEntry {
     const char* key = nullptr;
 };
 
-// Returns how many parameters follow the kind's name in the array of a destination; -1 for DEST_NONE.
+// Returns how many parameters follow the kind's name in the array of a destination; -1 for DEST_NONE and
+// unknown kinds.
 PDFCORE_EXPORT int parameterCount(PdfCommon::DestKind kind);
 
 PDFCORE_EXPORT TargetEntry readTarget(PDFDictionary& item, PDFDocument& document);
 
-// Writes the wanted action or plain destination into /A and /Dest. Entries that have the wanted value already
-// stay as they are. Entries that we don't know stay, too.
+// Writes the wanted action into /A or the wanted plain destination into /Dest, and removes the other entry.
+// Changes nothing when the item has this target already, or when the kind of the action is unknown. An action
+// that keeps its kind also keeps the entries that we don't know.
 PDFCORE_EXPORT void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& wanted,
                                 bool isAction);
 

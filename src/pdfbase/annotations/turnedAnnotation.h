@@ -23,7 +23,7 @@ PDFCORE_EXPORT PageGeometry::Placement placementOf(PdfCommon::AnnotsType type, u
 
 // How the annotation's picture stands on the page: 0, 90, 180 or 270 degrees counterclockwise. The reader
 // sees the picture upright when this angle is the same as the rotation of the page. Returns no value when
-// there is no picture.
+// there is no picture, or when there is one for each state.
 PDFCORE_EXPORT std::optional<int> turnOfPicture(const PDFAnnotation& annotation);
 
 // Turns all pictures of the annotation counterclockwise, by a multiple of 90 degrees. The forms with the old

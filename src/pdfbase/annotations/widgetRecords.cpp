@@ -10,7 +10,8 @@ namespace {
 
 constexpr float tolerance = 0.001F;
 
-// Returns -1 when the first value is less, 0 when both are equal, and 1 when the first value is greater.
+// Returns 0 when the values differ by no more than the tolerance. Otherwise returns -1 when the first value
+// is less, and 1 when it is greater.
 int order(float a, float b) {
     return b - a > tolerance ? -1 : a - b > tolerance ? 1 : 0;
 }

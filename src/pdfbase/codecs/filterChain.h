@@ -49,7 +49,8 @@ private:
     friend struct CountedDecoding;
 };
 
-// Packs bytes for a stream with the filter /FlateDecode. Returns nothing when memory runs out.
+// Packs bytes for a stream with the filter /FlateDecode. Returns nothing when memory runs out, or when the
+// bytes have 2 GiB or more.
 PDFCORE_EXPORT std::optional<std::vector<std::uint8_t>> packWithFlate(ByteView bytes, int quality = 9);
 
 }  // namespace PDF_Base

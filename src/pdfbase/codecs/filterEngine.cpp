@@ -128,7 +128,8 @@ ByteView contentOf(const FtCMemBlockTD& block) {
 
 int decodeFilter(ByteView input, const FilterContTD& parameters, FilterOutput& output) {
     int result = resultOf(input, [&] { return decodeWithCodec(input, {parameters}, output); });
-    // A text filter that fails may have decoded a part of the data. This part is kept.
+    // ASCIIHex, ASCII85 and RunLength may have decoded a part of the data before they failed. This part is
+    // kept.
     const bool isText = parameters.type >= FILTER_ASCIIHEX && parameters.type <= FILTER_RUNLENGTH;
     if (result != FILTER_SUCCESS && !isText) {
         output.clear();

@@ -18,11 +18,11 @@ enum FILTER_TYPE : std::int32_t {
     FILTER_UNSUPPORTED = 10,
 };
 
-// The results of the engine and the chains. LZW decoding may also return any other positive number: the
-// number of input bytes that it had read when it gave up.
+// The results of the filter engine (filterEngine.h) and of PDFFilter. When LZW decoding can use only the
+// first part of its input, it returns the length of this part instead.
 enum FILTER_RESULT : int {
     FILTER_SUCCESS = 0,
-    FILTER_NO_MEMORY = 2,  // there is no memory, or the output would exceed its limit
+    FILTER_NO_MEMORY = 2,  // there is no memory, or the input or output is too large
     FILTER_NOT_SUPPORTED = 5,
     FILTER_JPEG_ERROR = 6,
     FILTER_JPX_ERROR = 7,
@@ -49,8 +49,8 @@ namespace PDF_Base {
 
 using ByteView = std::span<const std::uint8_t>;
 
-// The largest number of bytes that one filter may produce. Flate data can become a thousand times larger when
-// it is decoded.
+// The largest number of bytes that one filter may produce, unless a caller sets another limit. Flate data can
+// become a thousand times larger when it is decoded.
 inline constexpr std::size_t maximumFilterOutput = std::size_t{1} << 30;
 
 // One filter with its parameters: fifteen 32-bit integers, whose order callers rely on, and the globals of
@@ -58,7 +58,7 @@ inline constexpr std::size_t maximumFilterOutput = std::size_t{1} << 30;
 struct FilterContTD {
     std::int32_t type = 0;
     std::int32_t columns = 0;
-    std::int32_t rows = 0;     // 0: as many as the data holds
+    std::int32_t rows = 0;     // for CCITT and predictors, 0 means all rows of the data
     std::int32_t quality = 0;  // for Flate, 1 packs quickly, 9 and 0 pack best; for pictures, 0 to 100
     std::int32_t colors = 0;
     std::int32_t k = 0;
@@ -76,7 +76,8 @@ struct FilterContTD {
 
 static_assert(offsetof(FilterContTD, forceYCbCr) == 14 * sizeof(std::int32_t));
 
-// The engine's working copy of a filter. What the codecs write here doesn't reach the engine's callers.
+// The copy of a filter's parameters that the filter engine gives to the codecs. What a codec writes here
+// doesn't reach the callers of the engine.
 struct FtCParamTD : FilterContTD {
     std::int32_t colorSpace = COLOR_SPACE_UNKNOWN;
 };

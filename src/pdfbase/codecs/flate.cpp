@@ -44,7 +44,6 @@ int FtCFlateEncode(ByteView input, int level, FilterOutput& output) {
     stream.next_in = const_cast<Bytef*>(input.data());
     stream.avail_in = static_cast<uInt>(input.size());
 
-    // The compressed data passes through a small buffer, which goes to the output each time that it is full.
     std::array<std::uint8_t, 65536> buffer;
     int result = Z_OK;
     while (result == Z_OK) {

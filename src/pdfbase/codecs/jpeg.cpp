@@ -8,7 +8,8 @@
 #include "pdfbase/codecs/jpegCalls.h"
 #include "pdfbase/codecs/pictureInput.h"
 
-// The size of the picture is known after its header, so the samples go straight to their place in the output.
+// Decoding knows the size of the picture when it has read the header. So it reserves memory for the whole
+// output, and libjpeg writes the samples directly there.
 namespace PDF_Base {
 
 namespace {
@@ -25,8 +26,8 @@ constexpr struct {
                    {COLOR_SPACE_YCBCR, JCS_YCbCr},
                    {COLOR_SPACE_YCCK, JCS_YCCK}};
 
-// An estimate of the quality: with this quality, libjpeg would write the same first value into its first
-// quantisation table.
+// Returns an estimate of the quality. With this quality, libjpeg would write nearly the same first value into
+// its first quantisation table.
 int qualityOf(const jpeg_decompress_struct& info) {
     const JQUANT_TBL* const table = info.quant_tbl_ptrs[0];
     if (table == nullptr) {

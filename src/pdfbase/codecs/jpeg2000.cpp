@@ -11,8 +11,9 @@
 #include "pdfbase/codecs/pictureInput.h"
 #include "platform/lateFunction.h"
 
-// OpenJPEG returns each component as 32-bit samples, and each component may have a different size. Here all
-// components are brought to one size, cut to bytes and put side by side.
+// OpenJPEG returns each component as 32-bit samples, and each component may have a different size. Decoding
+// brings all components to one size, shortens the samples to one or two bytes, and puts the components of a
+// pixel side by side.
 namespace PDF_Base {
 
 namespace {
@@ -154,11 +155,12 @@ Image readImage(ByteView data, bool isFile) {
     return image;
 }
 
-// The components of a picture may have different numbers of samples. This class describes, for one axis, the
-// component with the most samples. indexIn() finds the sample that another component has at the same place.
+// The components of a picture may have different numbers of samples. An Axis describes the columns, or the
+// rows, of the component that has the most of them. indexIn() finds the sample that another component has at
+// the same place.
 struct Axis {
-    std::uint64_t start = 0;  // the number of the first sample
-    std::uint64_t step = 1;   // the distance of two samples on the reference grid
+    std::uint64_t start = 0;  // the position of the first sample, counted in steps
+    std::uint64_t step = 1;   // the distance between two samples, in units of the picture's grid
     std::size_t count = 0;
 
     Axis(std::uint64_t from, std::uint64_t to, std::uint64_t finest)
@@ -237,7 +239,7 @@ private:
     Axis rows_;
 };
 
-// The part of the uncompressed size that the file may take.
+// The part of the uncompressed size that the file may take. The result 1 means no limit.
 float rateOf(int quality) {
     constexpr struct {
         int quality;
@@ -281,8 +283,8 @@ Image imageOf(ByteView input, const FtCParamTD& parameters) {
 }  // namespace
 
 int FtCJpxDecode(ByteView input, FtCParamTD& parameters, FilterOutput& output) {
-    // The library first takes memory for all tiles and their pieces, so their numbers are checked here.
-    // Complete data has a header of 14 bytes for each tile, and at least a byte for each piece.
+    // The library takes memory for all tiles and precincts before it reads them, so their numbers are checked
+    // here. Complete data has a header of 14 bytes for each tile, and at least a byte for each precinct.
     constexpr std::size_t smallestTile = 14;
     const std::optional<jpeg2000::Header> header = jpeg2000::readHeader(input);
     if (!header || header->columns == 0 || header->components == 0 || header->components > 4 ||
@@ -339,7 +341,8 @@ int FtCJpxEncode(ByteView input, const FtCParamTD& parameters, FilterOutput& out
             return FILTER_JPX_ERROR;
         }
     }
-    // The library can't write the numbers of CMYK and some other colour spaces, so this code does it.
+    // A JP2 file names its colour space by a number. The library can't write this number for CMYK and some
+    // other colour spaces, so this code does it.
     const auto written = jpeg2000::readHeader(target.data);
     const std::uint32_t number = jpeg2000::jp2NumberOf(parameters.colorSpace);
     if (number != 0 && written && written->colorSpaceField != 0) {

@@ -52,7 +52,7 @@ constexpr std::uint32_t typeOf(std::string_view name) {
     return type;
 }
 
-// The box at a position, if it lies within `end`.
+// Returns the box that begins at `position`. Returns no value when the box is damaged or goes beyond `end`.
 std::optional<Box> boxAt(ByteView data, std::size_t position, std::size_t end) {
     Fields fields(data.first(end), position);
     std::uint64_t length = fields.next(4);
@@ -93,9 +93,9 @@ struct Size {
     std::uint64_t height = 0;
 };
 
-// Returns a lower limit for the number of precincts in a tile, all resolutions together. `fields` stands at
-// the start of a coding style. `hasOwnSizes` says whether the coding style has sizes of precincts. Without
-// these sizes, the result is 0.
+// Returns a lower limit for the number of precincts that a tile of this size has in all resolutions together.
+// `fields` must stand at the number of levels in a coding style. `hasOwnSizes` says whether the coding style
+// has sizes of precincts. Without these sizes, the result is 0.
 std::uint64_t precinctsIn(Size tile, Fields fields, bool hasOwnSizes) {
     const std::uint64_t levels = fields.next(1);
     fields.next(4);

@@ -10,8 +10,8 @@
 
 namespace PDF_Base {
 
-// The frame that calls of libjpeg need, for reading and for writing. When a call fails, libjpeg normally
-// prints a message and ends the program. With this class nothing is printed, and run() returns false.
+// Runs functions of libjpeg, for reading and for writing. When a function fails, libjpeg normally prints a
+// message and ends the program. With this class nothing is printed, and run() returns false.
 class JpegCalls {
 public:
     // This object and `info` must not be moved while the library is used.
@@ -25,18 +25,19 @@ public:
     JpegCalls(const JpegCalls&) = delete;
     JpegCalls& operator=(const JpegCalls&) = delete;
 
-    // Nothing that needs a destructor may live in `work`.
+    // Runs `work`, which calls libjpeg. Returns false when libjpeg fails. Nothing that needs a destructor may
+    // be made in `work`, because the destructor wouldn't be called after a failure.
     template <typename Work>
     bool run(const Work& work) {
         return quillmark::runGuarded(failed_, work);
     }
-    // Ends the running call; for use in callbacks.
+    // Callbacks of libjpeg call this function to end `work`. run() then returns false.
     [[noreturn]] static void fail(j_common_ptr info) {
         std::longjmp(static_cast<JpegCalls*>(info->client_data)->failed_, 1);
     }
 
-    // Makes the call fail after this number of scans. Each scan costs a walk over the whole picture, even
-    // when the scan has almost no data. Call this function when the header has been read.
+    // Makes run() fail when the picture has more than `most` scans. For each scan, libjpeg goes through the
+    // whole picture, even when the scan has almost no data. Call this function after jpeg_read_header().
     void refuseScansAfter(jpeg_decompress_struct& info, int most) {
         mostScans_ = most;
         progress_.progress_monitor = [](j_common_ptr reading) {

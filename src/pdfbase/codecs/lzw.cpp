@@ -4,9 +4,10 @@
 #include <array>
 #include <bit>
 
-// Each code stands for a text of one or more bytes. When a code is read, the table gets a new entry: the text
-// of the code before, and the first byte of the text of this code. The first code after a clear code adds no
-// entry. The bytes of an entry stand side by side in the output, so the entry only notes their place there.
+// Each code stands for a text of one or more bytes. Until the table is full, each code adds an entry to it:
+// the text of the previous code, followed by the first byte of the text of this code. A clear code empties
+// the table. The first code of the data, and the first code after a clear code, add no entry. The bytes of an
+// entry stand side by side in the output, so the entry only notes their place there.
 namespace PDF_Base {
 
 namespace {
@@ -83,8 +84,8 @@ std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output) {
                 output.append(static_cast<std::uint8_t>(code));
                 previous = {start, 1};
             } else if (code < next) {
-                // The newest entry ends with the first byte that is written here, so the bytes are copied one
-                // by one.
+                // When `code` stands for the newest entry, the last byte of its text is the first byte that
+                // is written here. So the bytes are copied one by one, in their order.
                 const Text text = table[code];
                 std::uint8_t* to = output.extend(text.length);
                 const std::uint8_t* from = output.data() + text.start;

@@ -6,13 +6,13 @@
 
 namespace PDF_Base {
 
-// The two ways in which LZW codes are packed into bytes. PDF begins a byte with its highest bit, and GIF with
-// the lowest bit. The codes become longer while the table grows. In PDF files, this usually happens one code
-// earlier than necessary (`earlyChange`).
+// How LZW codes are packed into bytes. PDF files fill a byte from its highest bit on, and GIF files from the
+// lowest bit on. The codes become longer as the data goes on. With `earlyChange`, which most PDF files need,
+// this happens one code earlier than necessary.
 struct LzwFormat {
     bool lowestBitFirst = false;
     bool earlyChange = true;
-    int minimumCodeSize = 8;  // bits of a plain value: 1 to 11
+    int minimumCodeSize = 8;  // the number of bits of an uncompressed value, from 1 to 11
 
     static LzwFormat pdf(bool earlyChange) { return {false, earlyChange, 8}; }
     static LzwFormat gif(int minimumCodeSize) { return {true, false, minimumCodeSize}; }
@@ -23,8 +23,9 @@ struct LzwFormat {
 // of its range.
 PDFCORE_EXPORT std::size_t decodeLzw(ByteView input, LzwFormat format, FilterOutput& output);
 
-// The filter LZWDecode. Returns a FILTER_RESULT. When other bytes than line ends follow the data, returns the
-// number of bytes that were read.
+// Decodes LZW data of PDF and GIF files. Returns FILTER_SUCCESS when the whole input was used. Line ends
+// behind the data of a PDF file count as used, too. Returns FILTER_DATA_ERROR when nothing was used.
+// Otherwise returns the number of bytes that were used.
 int FtCLzwDecode(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 
 }  // namespace PDF_Base

@@ -13,9 +13,10 @@ struct FtCMemBlockTD {
     std::uint8_t* data = nullptr;
 };
 
-// FtCMemBlockInit() and FtCMemBlockAppend() return 0, or 2 when memory runs out or the block would become
-// larger than 2,147,483,647 bytes. A block that can't grow stays as it was. FtCMemBlockRead() returns the
-// number of bytes that it has read.
+// FtCMemBlockInit() gives the block new storage, but doesn't free the old storage. FtCMemBlockInit() and
+// FtCMemBlockAppend() return 0 for success. They return 2, and leave the block as it was, when memory runs
+// out. FtCMemBlockAppend() does the same when `count` is negative, or when the block would become larger than
+// 2,147,483,647 bytes. FtCMemBlockRead() returns the number of bytes that it has read.
 extern "C" {
 PDFCORE_EXPORT int FtCMemBlockInit(FtCMemBlockTD* block, int size);
 // Writes at the position; the block then ends behind the written bytes.

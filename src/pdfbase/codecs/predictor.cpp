@@ -49,7 +49,8 @@ std::uint8_t paeth(int left, int up, int upperLeft) {
     return static_cast<std::uint8_t>(toUp <= toUpperLeft ? up : upperLeft);
 }
 
-// Adds to each byte what `predict` makes of its neighbours to the left, above and above left.
+// Adds to each byte the number that `predict` returns for its neighbours to the left, above, and above left.
+// The left neighbour is `pixel` bytes away.
 template <typename Predict>
 void undoPngRow(const std::uint8_t* raw, const std::uint8_t* up, std::uint8_t* out, std::size_t length,
                 std::size_t pixel, Predict predict) {

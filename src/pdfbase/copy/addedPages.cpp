@@ -1,4 +1,5 @@
-// Pages of other documents enter the page list as they are. Their objects are copied by each save.
+// A page of another document goes into the page list as it is, and each save copies its objects. When the
+// document has the page already, the list gets a copy of the page, which has annotations of its own.
 
 #include <algorithm>
 #include <istream>
@@ -70,7 +71,8 @@ PDFDocImpl* representative(MergeState& merge, PDFDocImpl& document) {
 
 }  // namespace
 
-// The hash function that ELF files use for the names of symbols.
+// The hash function that ELF files use for the names of symbols, but bytes from 128 on count as negative
+// numbers.
 int hashFileKey(std::string_view bytes) {
     std::uint32_t hash = 0;
     for (const char byte : bytes) {

@@ -87,8 +87,8 @@ private:
         }
     }
 
-    // Copies a field, and adds the copy of `kid` to it. The copy lists only kids that were copied, too, in
-    // the order of the original.
+    // Copies a field, unless there is a copy already, and adds the copy of `kid` to it. The copy lists only
+    // kids that were copied, too, in the order of the original.
     void addField(const IndirectObj& reference, const IndirectObj* kid) {
         auto* const original = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
         if (!original) {
@@ -135,8 +135,8 @@ private:
         }
     }
 
-    // Copies an annotation once, even when several objects are only references to it. Otherwise thousands of
-    // such objects could lead to thousands of copies of a large annotation.
+    // Copies an annotation only once. A file may have thousands of objects that are nothing but references to
+    // the same large annotation, and all of them get the same copy.
     void copy(const IndirectObj& reference, PDFDictionary& original) {
         PDFSmartPtr<PDFIndirect>& copy = copiesOf_[&original];
         if (copy) {

@@ -36,8 +36,8 @@ PDFSmartPtr<PDFString> numbered(const PDFString& name, int number) {
 
 class FreeNames {
 public:
-    // Takes a name. Returns 1 when the name is free. Otherwise returns a number that makes the name free when
-    // it is added.
+    // Finds a free name and takes it. Returns 1 when this is `name` itself. Otherwise returns the number with
+    // which numbered() makes the free name.
     int numberFor(const std::u16string& name) {
         int number = ++wanted_[name];
         while (number > 1 && !wanted_.try_emplace(numbered(name, number), 1).second) {
@@ -96,7 +96,8 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
     take(document);
     const std::size_t own = attachments.named.size();
     for (PDFDocImpl* const source : sources) {
-        // A file that was opened several times brings its attachments only once.
+        // A file that was opened several times brings its attachments only once, unless one of these
+        // documents was changed.
         if (std::find(sources.begin(), sources.end(), copier.equalDocument(*source)) != sources.end()) {
             continue;
         }

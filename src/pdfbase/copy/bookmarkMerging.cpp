@@ -32,7 +32,7 @@ bool leadsNowhere(const PDFOutline& item, PDFDocImpl& document, PDFDocImpl& sour
            document.outline.pageNumbers.find(document, page, &source) == 0;
 }
 
-// Appends the bookmarks of the source in the order in which a reader shows them.
+// Appends the bookmarks of the source in the order in which viewers show them.
 void appendItems(PDFDocImpl& document, PDFDocImpl& source, std::vector<Item>& items) {
     readOutlines(source);
     std::map<const PDFTreeNodeTD*, std::size_t> positions = {{nullptr, 0}};

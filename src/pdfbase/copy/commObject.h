@@ -25,14 +25,15 @@ public:
     PDFObject* getObject(const PDFName& key, bool resolve) const;
     void putObject(const PDFName& key, PDFObject* value) const;
 
-    // Asks for a number for the object. A number that is taken already is ignored. Returns false for numbers
-    // that no object can have.
+    // Asks for a number for the object. treat() uses this number only when it is higher than all numbers in
+    // use. Returns false for numbers that no object can have.
     bool setNewObjNo(int number, int generation);
-    // Gives the object a number in the document that takes it over. All numbers from `nextNumber` on must be
-    // free there. The call sets `nextNumber` to a number from which on all numbers are still free. Returns
-    // false when the object doesn't exist.
+    // Gives the object a number in the document that takes it over, unless it has a number there. Set
+    // `nextNumber` to 0, or to a higher number to keep the numbers below it for other objects. After the
+    // call, all numbers from `nextNumber` on are free. Returns false when the object doesn't exist.
     [[nodiscard]] bool treat(long& nextNumber);
-    // The reference to the object in the document that takes it over; null before treat().
+    // Returns the reference to the object in the document that takes it over, or null when the object has no
+    // number there.
     PDFSmartPtr<PDFIndirect> getNewObjNo() const;
 
 private:

@@ -96,8 +96,8 @@ private:
     std::set<IndirectObj> known_;  // arrays that were looked at
 };
 
-// Calls `visit` once for each field in `open` and for everything below these fields. Stops and returns true
-// as soon as `visit` returns true.
+// Calls `visit` for the fields in `open`, and for all unsigned fields below them. Stops and returns true as
+// soon as `visit` returns true.
 template <class Visitor>
 bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) {
     std::set<IndirectObj> known(open.begin(), open.end());
@@ -226,8 +226,8 @@ PDFDictionary* fontsOf(PDFDocImpl& document) {
     return entry<PDFDictionary>(resources, "/Font", document.owner);
 }
 
-// Calls `visit` with the place and length of each name in `style`. This is the value of /DA, which names the
-// font of a field's text.
+// Calls `visit` with the place and length of each name in `style`. `style` is the value of /DA, which names
+// the font of a field's text.
 template <class Visitor>
 void forEachName(std::string_view style, Visitor visit) {
     for (std::size_t at = 0; (at = style.find('/', at)) != std::string_view::npos;) {

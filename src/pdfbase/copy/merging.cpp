@@ -1,5 +1,6 @@
-// Pages of other documents are put into the page tree as planned changes. Such a page goes into the same node
-// as the next page that the document itself has. When no such page follows, the page goes into the root.
+// Pages of other documents are put into copies of the nodes of the page tree, which only this file gets. Such
+// a page goes into the same node as the next page that the document itself has. When no such page follows,
+// the page goes into the root.
 
 #include "pdfbase/copy/merging.h"
 

@@ -21,17 +21,19 @@ void placeOwnPages(PDFDocImpl& document);
 // they are missing.
 PDFIndirect* needReference(PDFDocImpl& document, const char* key);
 
-// The part of a save that changes the document, to be done first.
+// Changes the document itself where a save needs it. For example, the document gets a page tree when it has
+// none. Call this function before the functions below.
 void preparePages(PDFDocImpl& document);
 
 // Leaves out the parts of articles that stand on pages which the document doesn't have any more.
 void pruneThreads(PDFDocImpl& document, SavePlan& plan);
 
 // Puts what comes from other documents into the file: single objects, and pages in the order of the page
-// list, with the bookmarks, form fields, articles and attached files of those documents. No document is
-// changed.
+// list, with the bookmarks, form fields, articles and attached files of those documents. All changes are only
+// for this file.
 void mergeSources(PDFDocImpl& document, SavePlan& plan);
-// The last step: when a new document has many pages of other documents, its page tree gets branches.
+// The last step for a new document with pages of other documents. When it has many pages, they are divided
+// among new nodes of the page tree.
 void branchPages(PDFDocImpl& document, SavePlan& plan);
 
 PDFDictionary* formOf(PDFDocImpl& document);
@@ -44,14 +46,17 @@ std::string takeName(std::set<std::string>& names, std::string_view wanted);
 
 // --- the steps of mergeSources()
 
-using SourceList = std::vector<PDFDocImpl*>;  // in the order of their first pages
+// Documents in the order of their first pages. Documents from which only single objects come stand at the
+// end.
+using SourceList = std::vector<PDFDocImpl*>;
 
 bool hasOutlineToMerge(PDFDocImpl& document, PDFDocImpl& source);
 void mergeOutlines(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier,
                    PlannedChanges& changes);
 using SourceFontNames = std::map<std::string, std::string>;  // new names of a form's fonts, by the old names
 // Plans the changes that the fields of the sources need, before the pages are copied with these fields. With
-// `rename`, fields that have the same name get different names.
+// `rename`, fields that have the same name get different names. Returns the new names of the fonts for each
+// source.
 std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
                                                            ObjectCopier& copier, bool rename);
 // The files attached to the documents, each with a name that no other file has.

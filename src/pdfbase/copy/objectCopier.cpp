@@ -65,7 +65,7 @@ std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictiona
 }
 
 // Visits all dictionaries in an object, and the object itself when it is a dictionary. References aren't
-// followed.
+// followed, and streams aren't visited.
 template <class Visitor>
 void forEachDictionary(PDFObject* object, Visitor visit) {
     std::vector<PDFObject*> open = {object};
@@ -206,7 +206,8 @@ void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, 
     if (!object || (reach == PAGE && isPageTreePart(object.get()))) {
         return;
     }
-    // An object is copied once, even when thousands of other objects are only references to it.
+    // An object is copied only once. A file may have thousands of objects that are nothing but references to
+    // the same object, and all of them get the same copy.
     const auto [first, isNew] = firstKeys_.try_emplace(object.get(), key);
     if (!isNew && !target_.merge.putCopyMap.contains(key)) {
         numbers_.emplace(key, numbers_.at(first->second));

@@ -17,8 +17,9 @@ public:
     PDFDictionary& catalog() { return *entry(*plan_.trailer, "/Root"); }
     // The dictionary as the save will write it; null when there is none.
     PDFDictionary* dictionary(const IndirectObj& reference);
-    // These functions return an entry of `holder`, which must come from this class. When there is no such
-    // entry, entry() returns null, and the other two functions make an empty entry.
+    // These functions return an entry of `holder`, which must come from this class or be the trailer of the
+    // plan. When there is no such entry, entry() returns null, and the other two functions make an empty
+    // entry.
     PDFDictionary* entry(PDFDictionary& holder, const char* key);
     PDFDictionary& neededEntry(PDFDictionary& holder, const char* key);
     PDFObjectArray& array(PDFDictionary& holder, const char* key);

@@ -1,5 +1,6 @@
-// An object of another document gets its number in this document at once, and its new container gets a
-// reference to it. The other objects that it needs are found when the document is saved.
+// putObject() gives an object of another document its number in this document at once, and puts a reference
+// to the object into the target. The other objects that this object needs are found when the document is
+// saved.
 
 #include <algorithm>
 
@@ -52,7 +53,8 @@ bool PDFCommObject::treat(long& nextNumber) {
         const auto [number, isNew] = target.merge.putCopyMap.try_emplace(
             keyOf(root_.get(), *owner_->getDocImpl()), std::max(next, wantedNumber_));
         next = std::max(next, number->second + 1);
-        // The object may have its number from an earlier save, which copied a page that needs the object.
+        // `isNew` doesn't decide here: the object may already have its number from an earlier save, which
+        // copied a page that needs the object.
         if (target.source.objectMap.emplace(IndirectObj(number->second, 0), object).second &&
             addOwner_ != owner_) {
             target.merge.putCopyList.push_back(*this);
@@ -78,7 +80,7 @@ bool PDFDocImpl::putObject(PDFObject* target, const char* key, PDFDocument* from
     if (!target || !from || !value) {
         return false;
     }
-    PDFCommObject object(from, value);  // keeps `value` alive
+    PDFCommObject object(from, value);  // holds `value`, or a copy of it when it is a reference
     constexpr int longestChain = 100;
     for (int steps = 0; steps < longestChain && target && target->isA(OBJ_INDIRECT); ++steps) {
         target = parseIndirectObj(static_cast<PDFIndirect*>(target)->getReference());

@@ -91,8 +91,9 @@ PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocu
         }
     }
     putName(*picture, "/Subtype", "/Stamp");
-    // Some readers hide stamps that have the flag "invisible", and one reader hides stamps that are "locked".
-    // So both flags are removed. The flag "read only" keeps a picture in its place, too.
+    // Some viewers hide stamps that have the flag "invisible", and one viewer hides stamps that are "locked".
+    // So both flags are removed. The flag "read only" is set, because it also stops people from moving the
+    // stamp.
     enum Flags : std::int64_t { INVISIBLE = 1, READ_ONLY = 64, LOCKED = 128 };
     const std::int64_t flags = integerOf(&annotation, "/F", &document).value_or(0);
     picture->setValue("/F", static_cast<long>((flags & ~(INVISIBLE | LOCKED)) | READ_ONLY));

@@ -42,9 +42,9 @@ private:
     std::map<const PDFDictionary*, Picture> pictures_;
 };
 
-// Returns a stamp that looks like the signature; null when the signature can't be seen. A copy of the page
-// gets this stamp, because the signature isn't valid there. An unsigned field with the same look wouldn't do:
-// some readers draw a sign of their own over such fields.
+// Returns a stamp annotation that looks like the signature; null when the signature has no appearance or no
+// size. A copy of the page gets this stamp, because the signature isn't valid there. The copy doesn't get an
+// unsigned field with the same look, because some viewers draw a sign of their own over such fields.
 PDFSmartPtr<PDFDictionary> pictureOfSignature(PDFDictionary& annotation, PDFDocument& document);
 
 }  // namespace PDF_Base

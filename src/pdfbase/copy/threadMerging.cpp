@@ -1,5 +1,5 @@
-// Articles consist of parts that stand on pages. Parts on pages that the file doesn't have are left out. The
-// remaining parts are linked with each other.
+// Articles consist of parts that stand on pages. After pages were added or deleted, a save leaves out the
+// parts whose pages the new file doesn't have, and links the remaining parts with each other.
 
 #include <algorithm>
 

@@ -1,5 +1,6 @@
 // Documents for archives (PDF/A) say in their XMP metadata what they are, and repeat there what /Info tells.
-// A new date is put straight into the text of the XML, so the rest of the text stays as it is.
+// When only the date of the last change is new, it is put directly into the text of the XML, so that the rest
+// of the text stays as it is.
 
 #include "pdfbase/document/archiveMetadata.h"
 
@@ -48,10 +49,11 @@ struct Property {
 };
 
 struct Metadata {
-    std::string rdf;  // the name of the element around all descriptions
+    std::string rdf;  // the name of the RDF element with its prefix; empty when there is none
     std::vector<Property> properties;
 
-    // The property with this name; without a name, the first property of the namespace.
+    // Returns the first property of the namespace `uri` that has this name. An empty name stands for any
+    // name.
     const Property* find(std::string_view uri, const std::string& name = "") const {
         const auto found = std::ranges::find_if(properties, [&](const Property& property) {
             return property.uri == uri && (name.empty() || property.name == property.prefix() + name);
@@ -84,10 +86,10 @@ Metadata metadataIn(std::string_view text) {
     return metadata;
 }
 
-// Puts the date into the text. The new date replaces the present date. When there is no date yet, the new
-// date is put beside other properties of the same schema, or into a new description. Returns false and
-// changes nothing when the text is built in an unusual way, for example with a comment that looks like the
-// date.
+// Puts the date of the last change into the XML text. When the text already has such a date, the new date
+// replaces it. Otherwise the new date is put in front of the first property from the same namespace, or into
+// a new rdf:Description element when there is no such property. Returns false and changes nothing when the
+// text is built in an unusual way, for example with an XML comment that looks like the date.
 bool putModifyDate(std::string& text, const std::string& date) {
     const std::string name = "ModifyDate";
     const Metadata metadata = metadataIn(text);
@@ -119,7 +121,8 @@ bool putModifyDate(std::string& text, const std::string& date) {
     return isDone;
 }
 
-// The text of the document's metadata; empty when there are none, or when they can't be read.
+// The text of the document's metadata; empty when there are none, or when they are too large or can't be
+// read.
 std::string metadataOf(PDFDocImpl& document) {
     const auto* const stream = entry<PDFStream>(document.getCatalog(), "/Metadata", document.owner);
     if (!stream || stream->getLength() > static_cast<std::int64_t>(longestMetadata)) {
@@ -138,7 +141,7 @@ std::string metadataOf(PDFDocImpl& document) {
 
 int PDFDocImpl::archivePart() {
     if (!source.archivePart) {
-        const std::string text = source.encrypted ? "" : metadataOf(*this);  // archives are never encrypted
+        const std::string text = source.encrypted ? "" : metadataOf(*this);  // PDF/A is never encrypted
         const Metadata metadata = text.find(archiveUri) == text.npos ? Metadata() : metadataIn(text);
         const Property* const part = metadata.find(archiveUri, "part");
         source.archivePart = part ? std::atoi(part->value.c_str()) : 0;
@@ -162,7 +165,7 @@ void PDFDocImpl::putMetadata(SavePlan& plan, PDFDictionary& information, bool ha
     } else if (const auto* const date = objectAs<PDFString>(information.getValueOf("/ModDate"))) {
         putModifyDate(text, metadataDate(date->bytes()));
     }
-    if (text.empty()) {  // we can't read the metadata, but other readers may find the old title in them
+    if (text.empty()) {  // we can't read the metadata, but other programs may find the old title there
         PlannedChanges(*this, plan).catalog().remove("/Metadata");
         plan.replacements[reference->getReference()] = nullptr;
     } else if (text != before) {

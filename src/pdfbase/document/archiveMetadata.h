@@ -8,8 +8,9 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// The part of PDF/A that a document says it follows, such as 1 for PDF/A-1b; 0 for a document that isn't made
-// for archives. Archives refuse some things that every viewer accepts.
+// Returns the part of PDF/A that a document says it follows, such as 1 for PDF/A-1b. Returns 0 when the
+// metadata name no part or can't be read, and for encrypted documents. Archives refuse some things that every
+// viewer accepts.
 PDFCORE_EXPORT int archivePart(PDFDocument& document);
 
 }  // namespace PDF_Base

@@ -22,7 +22,8 @@ class PDFThreadBead {
 public:
     PDFThreadBead(const PDFIndirect& reference, PDFDocument* document);
 
-    // Returns false when the bead doesn't exist, or lacks a neighbour, its page or its rectangle.
+    // Returns false when the bead doesn't exist, or when it doesn't name both neighbours, its page and its
+    // rectangle.
     bool read();
 
     const PDFSmartPtr<PDFDictionary>& dictionary() const { return beadDict_; }
@@ -33,7 +34,7 @@ public:
 private:
     PDFSmartPtr<PDFDictionary> beadDict_;
     PDFIndirect beadRef_;
-    PDFIndirect threadRef_;  // needed in the first bead only
+    PDFIndirect threadRef_;  // only the first bead has to name its thread
     PDFIndirect nextRef_;
     PDFIndirect prevRef_;
     PDFIndirect pageRef_;

@@ -7,7 +7,7 @@
 
 namespace PDF_Base {
 
-// The characters of a date's string, whatever its encoding.
+// Returns the text of a date, whichever encoding its string has. A zero character ends the text.
 std::string dateIn(const PDFString& string);
 
 }  // namespace PDF_Base

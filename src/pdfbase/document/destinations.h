@@ -10,7 +10,8 @@ class PDFDocument;
 // catalog's /Dests. Returns null for an unknown name, and for other objects.
 PDFObject* findNamedDestination(PDFDocument* document, PDFObject* name);
 
-// The array of a destination: the value itself, or /D or /Dest of a dictionary; null when there is no array.
+// Returns the array of a destination: `value` itself, or the entry /D or /Dest when `value` is a dictionary.
+// Returns null when there is no array, and when `value` is a reference.
 PDFObjectArray* destinationArray(PDFDocument* document, PDFObject* value);
 
 }  // namespace PDF_Base

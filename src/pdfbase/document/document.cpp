@@ -1,5 +1,5 @@
-// PDFDocument makes and replaces the document's state, knows the codes of versions, and passes everything
-// else on to the state. Signature filling is in signatureForm.cpp, getOutlineTree() in documentOutline.cpp.
+// PDFDocument makes and replaces the document's state (PDFDocImpl), and passes most calls on to it.
+// signaturesave() is in signatureForm.cpp, getOutlineTree() in documentOutline.cpp.
 
 #include "pdfbase/document/document.h"
 

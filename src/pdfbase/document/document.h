@@ -37,12 +37,13 @@ enum B_LoadResult : std::int32_t {
     LOAD_SOURCE_FAILED = -1,  // used only inside the libraries: load() throws a B_PlexaErr instead
 };
 
-// Thrown by load() when the source fails while its cross references are looked for.
+// Thrown by load() when the source is too short for a document, or when it fails while the place of its cross
+// references is looked for.
 enum B_PlexaErr : std::int32_t { PLEXA_SOURCE_FAILED = 1 };
 
 // The options for loading a document. By default, all of them are set. Merging needs LOAD_NAMES_AND_OUTLINES
 // for each source. Without this option, the result lacks the bookmarks of the source, and links to named
-// destinations lead nowhere.
+// destinations may lead nowhere.
 enum LoadOption : int {
     LOAD_PAGES_FOR_OPEN_ACTION = 1,
     LOAD_NAMES_AND_OUTLINES = 2,
@@ -54,7 +55,8 @@ enum APLangType : std::int32_t { APPEARANCE_JAPANESE = 0, APPEARANCE_ENGLISH = 1
 
 // A PDF document: read from a stream or file, or new. Its objects are read when first asked for, so a
 // caller's stream must stay open and unchanged as long as the document lives. Plain pointers that a function
-// returns belong to the document. They are valid until the document is loaded again or destroyed.
+// returns belong to the document. They become invalid when the object is removed from the document, and when
+// the document is loaded again or destroyed.
 class PDFCORE_EXPORT PDFDocument {
 public:
     PDFDocument();
@@ -62,12 +64,12 @@ public:
     PDFDocument(const PDFDocument&) = delete;
     PDFDocument& operator=(const PDFDocument&) = delete;
 
-    // --- loading. A second load() discards the first document and all settings. load() refuses some
-    // documents that other readers show. OpenedDocument (pdfbase/document/openedDocument.h) opens such
-    // documents, too.
+    // --- loading. A second load() discards the first document and all settings. load() refuses some damaged
+    // documents that viewers show. OpenedDocument (pdfbase/document/openedDocument.h) also opens such
+    // documents.
 
     void setLoadOption(const int& option);
-    // Makes load() read only what a quick look needs: page count and open action.
+    // Makes load() read only what a quick look at the page count, the version and the protection needs.
     void setScreenShowLoad(const bool& quick);
     // Also loads documents whose header names a later version than 1.7. Without this call, such documents are
     // refused. Objects that only later versions have stay as they are.
@@ -83,8 +85,9 @@ public:
 
     // --- objects
 
-    // The object that the reference names; null when it cannot be loaded. `decrypt` false gives the strings
-    // and streams of an encrypted source as they are stored.
+    // Returns the object that the reference names; null when there is no such object, or when it is damaged.
+    // Throws a std::exception when the source fails, or when a content can't be decrypted. With `decrypt`
+    // false, the strings and streams of an encrypted source are returned as they are stored.
     PDFObject* parseIndirectObj(PDFIndirect* reference, bool decrypt = true);
     // Gives the object the next free number. Returns the reference to the object.
     PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
@@ -121,11 +124,13 @@ public:
 
     // --- version and security
 
-    std::string& getVersion();  // "%PDF-1.4"; the catalog's /Version when that is higher
+    std::string& getVersion();  // such as "%PDF-1.4"; from the catalog's /Version when that is higher
     void setVersion(const char* header);
     // Returns 100 for PDF 1.0 to 107 for PDF 1.7, and 0 for a text that names none of these versions.
     int CheckPDFVersion(const char* text);
-    // The versions of the source, and of the file to be written. Later versions than 1.7 count as 1.7.
+    // Both functions return a number like CheckPDFVersion(text). The first one returns the version of the
+    // source; a source with a later version than 1.7 counts as 1.7. The second one returns the version that
+    // setVersion() asked for, or else the version of the source.
     int CheckSourceFilePDFVersion();
     int CheckDestFilePDFVersion();
     int CheckPDFVersion();  // the same as CheckDestFilePDFVersion()
@@ -138,7 +143,8 @@ public:
     bool isLinearized() const;
 
     // --- view settings. Getters return false, and leave their argument as it is, when the document doesn't
-    // have the setting.
+    // have the setting. When the source has no open action, getDisplayPos() and getPageNo() return false even
+    // after a call of their setters.
 
     bool readViewPreference();  // whether the document has viewer preferences
     bool getViewPreference(B_ViewPreference& preference);
@@ -159,13 +165,14 @@ public:
     bool getinfoDic(InfoDic& information);
     void setinfoDic(const InfoDic& information);
     // Sets the bytes in front of the header. Returns false for an empty text, and for bytes behind which
-    // readers wouldn't find the header.
+    // viewers wouldn't find the header.
     bool setPDFUserInfo(const std::string& bytes);
     const char* getPDFUserInfo();
 
     PDFOutlineEdit* getOutlineEdit();
     PDFTree getOutlineTree();
-    void setWriteOutlineType(int type);  // which items a save keeps: 0 all, 1 those in use, 2 none
+    // Chooses which bookmarks a save keeps: 0 all, 1 all except those whose page was deleted, 2 none.
+    void setWriteOutlineType(int type);
 
     // --- what goes into the output
 
@@ -175,14 +182,15 @@ public:
     bool hasMDPSig();                   // a certifying signature is there
     void setCheckAnnotation(bool check);
     void SetTextAndLineArtCompress(bool compress);
-    // Makes saves compress all streams that they write. Also removes the bytes in front of the header when
-    // the whole file is written.
+    // Makes saves compress all streams that they write and that have no filter yet. Also removes the bytes in
+    // front of the header when the whole file is written.
     void compressAllStreams();
-    // Makes a font, or returns the one that was made for the same request; null when there is no such font.
+    // Returns a font for texts in this document; null when there is no such font. When a font was made with
+    // the same arguments before, that font is returned, even if `embed` was different then.
     Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 
     // --- saving. Throws a std::exception when the output is not complete; the file at `path` is then as it
-    // was. An incremental save copies the source and appends what changed.
+    // was. Does nothing when `path` is null. An incremental save copies the source and appends what changed.
 
     void save(std::ostream& output, bool incremental);
     void save(const char* path, bool incremental);

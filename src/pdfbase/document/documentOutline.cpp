@@ -28,8 +28,8 @@ void PDFDocImpl::setWriteOutlineType(int type) {
 }
 
 // Prepares the bookmarks for a save. Unchanged bookmarks are written like any other object. When the whole
-// file is written, bookmarks that name a destination get the destination itself, but only if the load option
-// LOAD_NAMES_AND_OUTLINES was set.
+// file is written, bookmarks that name a destination get the destination itself, but only if the name trees
+// of the document were read. See needNamedDestinations().
 void PDFDocImpl::prepareOutline(bool incremental) {
     const bool pagesDeleted = (pages.pageEditFlags & PageListState::PAGE_DELETED) != 0;
     if (outline.edited || pagesDeleted || outline.editor.getTreatType() != 0) {

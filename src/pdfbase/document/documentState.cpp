@@ -19,7 +19,7 @@ OutputState::OutputState() = default;
 OutputState::~OutputState() = default;
 
 PDFDocImpl::PDFDocImpl(PDFDocument* facade) : owner(facade) {
-    security.addRef();  // a counted pointer must not delete it
+    security.addRef();  // so that no PDFSmartPtr ever deletes this member
     outline.editor.setDocImpl(this);
 }
 
@@ -89,7 +89,7 @@ std::string& PDFDocImpl::getVersion() {
         sourceVersion_ = source.headerVersion;
         PDFDictionary* const catalog = getCatalog();
         const auto* const name = catalog ? objectAs<PDFName>(catalog->getValueOf("/Version")) : nullptr;
-        if (name && name->text().size() == 4) {  // "/1.6"
+        if (name && name->text().size() == 4) {  // such as "/1.6"
             const std::string stated = "%PDF-" + name->text().substr(1);
             if (versionOf(stated) > versionOf(sourceVersion_)) {
                 sourceVersion_ = stated;

@@ -62,11 +62,11 @@ struct SourceState {
     int loadResult = LOAD_DONE;  // the result of the last load; a new document counts as loaded
 
     std::string preamble;        // the bytes in front of "%PDF-"
-    std::string headerVersion;   // "%PDF-1.4"; empty for a new document
-    std::int64_t startXref = 0;  // as written, counted from the header
+    std::string headerVersion;   // such as "%PDF-1.4"; empty until a new document gets its catalog
+    std::int64_t startXref = 0;  // the number behind the last "startxref"; it counts from the header
     // The newest trailer or the dictionary of the newest cross-reference stream, without /Prev and /Index.
     PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();
-    bool hasClassicTrailer = false;  // whether any section of the source has such a trailer
+    bool hasClassicTrailer = false;  // whether the source has a cross-reference table with a trailer
     bool encrypted = false;
     bool linearized = false;
     std::optional<int> archivePart;  // found out when first asked for; see archiveMetadata.h
@@ -75,8 +75,9 @@ struct SourceState {
     XRefEntries xrefEntries;                                  // the source's objects
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that were added later
     unsigned nextObjectNumber = 1;
-    // Numbers that no new object gets. The file has references to these numbers, but no objects that have
-    // them. A new object with such a number would become the target of these references.
+    // Numbers that addObject() doesn't give to new objects. The objects that were read refer to these
+    // numbers, but the file has no objects with these numbers. A new object with such a number would become
+    // the target of these references.
     std::set<unsigned> missingNumbers;
     std::vector<DeletedObject> deletedObjects;
     // The positions of the cross-reference sections, the newest first.
@@ -86,16 +87,18 @@ struct SourceState {
     std::shared_ptr<JudgingState> judging;  // what was found out about signatures; null until somebody asks
 };
 
-// The pages in their order. Other readers use the page tree in the file, so the tree must have the same pages
-// in the same order.
+// The pages in their order. Viewers find the pages through the page tree in the file, so the tree must have
+// the same pages in the same order.
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
-    bool isTreeSound = true;  // whether all readers find the pages of the source; set when they are loaded
-    int pageCount = 0;        // the number from setPageNum(), which counts until the list is loaded
+    // Whether all viewers find the pages of the source. This is known when the pages are loaded.
+    bool isTreeSound = true;
+    int pageCount = 0;  // the number from setPageNum(), which counts until the list is loaded
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
     unsigned pageEditFlags = 0;
-    // Every page that was read or added, with the document it comes from.
+    // The pages that were read from the source or added by addPage(), each with the document that it comes
+    // from. A deleted page is taken out.
     std::set<std::pair<IndirectObj, const PDFDocImpl*>> documentPages;
     std::vector<PDFSmartPtr<PDFPage>> deletedPages;  // without pages that came from other documents
     std::unique_ptr<PDFThreadList> threads;
@@ -122,13 +125,14 @@ struct OutlineState {
 
 // What this document takes from other documents, and what it keeps for documents that take something from it.
 struct MergeState {
-    // The numbers that objects of other documents have here. They never change.
+    // The numbers that this document has given to objects of other documents, and to own objects that
+    // putObject() got without a number. These numbers never change.
     std::map<CopyKey, unsigned> putCopyMap;
     std::vector<PDFCommObject> putCopyList;  // the objects that putObject() took over
-    // The documents whose pages were added. The value is the first of these documents that holds the same
-    // file.
+    // The documents whose pages were added. The value for a document is the first of them that holds the same
+    // file, which may be the document itself.
     std::map<PDFDocImpl*, PDFDocImpl*> sourceKeys;
-    std::multimap<int, PDFDocImpl*> firstSources;  // the first documents, by a hash of their identifiers
+    std::multimap<int, PDFDocImpl*> firstSources;  // the values of `sourceKeys`, by a hash of their /ID
 
     CFileKey fileKey;  // found out when first asked for
     bool fileKeyKnown = false;
@@ -194,7 +198,7 @@ struct OutputState {
 };
 
 // Everything that one open document consists of. PDFDocument forwards to it; the other classes of the library
-// work on its groups directly. Each block of members below has a file of its own.
+// work on its groups directly. The comment above each block of functions names the file that has them.
 class PDFDocImpl {
 public:
     explicit PDFDocImpl(PDFDocument* facade);
@@ -202,7 +206,7 @@ public:
     PDFDocImpl(const PDFDocImpl&) = delete;
     PDFDocImpl& operator=(const PDFDocImpl&) = delete;
 
-    // The groups are destroyed in reverse order.
+    // These groups are destroyed in the reverse order of this list.
     PDFDocument* const owner;
     PDFEncrypt security;
     SourceState source;
@@ -247,7 +251,8 @@ public:
     bool swapPage(int first, int second);
     bool insertBlankPage(int before, float width, float height, int rotation);
 
-    // page/deletedPages.cpp. A save leaves out the deleted pages, and everything that only these pages show.
+    // page/deletedPages.cpp. A save of the whole file leaves out the deleted pages, and everything that only
+    // these pages show.
     void leaveOutDeletedPages(SavePlan& plan, bool isUpdate);
 
     // documentOutline.cpp
@@ -264,8 +269,9 @@ public:
 
     // archiveMetadata.cpp
     int archivePart();
-    // Writes the values of /Info into the XMP metadata: the texts when they are new, and the date of the last
-    // change when the document is made for archives.
+    // Writes values of /Info into the XMP metadata. With `hasNewTexts`, writes all texts and dates, and
+    // removes metadata that can't be read. Otherwise writes only the date of the last change, and only when
+    // the document is made for archives.
     void putMetadata(SavePlan& plan, PDFDictionary& information, bool hasNewTexts);
 
     // viewSettings.cpp

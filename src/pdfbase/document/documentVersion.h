@@ -9,7 +9,8 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// The version of the source. Later versions than 1.7 count as 1.7; a new document has UNKNOWN.
+// The version of the source. A source with a later version than 1.7 counts as 1.7. For a new document, the
+// version is UNKNOWN until the document gets its catalog, at the latest when it is saved.
 PDFCORE_EXPORT PdfCommon::PdfVersion sourceVersion(PDFDocument& document);
 // The version that PDFDocument::setVersion() asked for, or else that of the source.
 PDFCORE_EXPORT PdfCommon::PdfVersion outputVersion(PDFDocument& document);

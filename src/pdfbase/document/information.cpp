@@ -1,5 +1,5 @@
-// The functions of PDFDocImpl for /Info. New values go into the dictionary at once; a save only adds its
-// dates.
+// The functions of PDFDocImpl for /Info. setinfoDic() puts the new values into the dictionary at once, not
+// only when the document is saved.
 
 #include "pdfbase/document/informationRecord.h"
 
@@ -39,7 +39,7 @@ void PDFDocImpl::setinfoDic(const InfoDic& information) {
 
 void PDFDocImpl::putInformation(PDFDictionary& dictionary, const InfoDic& information) {
     PDFInfoObj values;
-    values.readInfo(&dictionary);  // a record may leave the dates as they are
+    values.readInfo(&dictionary);  // the record may say that the present dates stay
     PDFInfoObj told = values;
     const auto record = std::make_unique<InfoDic>();  // too large for the stack
     values.getInfoDic(*record);
@@ -68,7 +68,7 @@ PDFDictionary& PDFDocImpl::needFileInfo() {
     if (!information) {
         information = makeObject<PDFDictionary>();
     }
-    // Other readers expect that the trailer names /Info by a reference.
+    // Other programs expect that the trailer names /Info by a reference.
     if (!objectAs<PDFIndirect>(source.trailer->getValueOf("/Info")) || !getFileInfo()) {
         source.trailer->store("/Info", addObject(information.get()).get());
     }

@@ -127,8 +127,8 @@ private:
         element.appendText(value);
     }
 
-    // Returns a description that declares the schema, and the prefix that the schema has there. Adds such a
-    // description when there is none.
+    // Returns an rdf:Description element that declares the namespace of the schema, and the prefix that the
+    // namespace has there. Adds such an element when there is none.
     std::pair<XmlNode, std::string> placeFor(const Schema& schema) {
         const std::u16string uri(schema.uri.begin(), schema.uri.end());
         std::u16string about;
@@ -150,7 +150,7 @@ private:
     }
 
     XmlNode rdf_;
-    std::string prefix_;  // with its colon
+    std::string prefix_;  // the prefix of the RDF elements, with its colon
 };
 
 std::u16string wideDate(const std::string& date) {

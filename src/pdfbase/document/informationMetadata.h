@@ -10,7 +10,8 @@
 namespace PDF_Base {
 
 // Returns the XMP metadata in `text` with the title, author, subject, keywords, programs and dates of this
-// /Info dictionary. Everything else in the text stays. The result is empty when the text can't be read.
+// /Info dictionary. Texts that the dictionary lacks are removed from the metadata; dates that it lacks stay.
+// All other metadata stay, too. The result is empty when `text` can't be read.
 std::string metadataWith(std::string_view text, PDFDictionary& information);
 
 // Turns a PDF date into a date for XMP: "D:20060307090501+09'00'" becomes "2006-03-07T09:05:01+09:00".

@@ -9,9 +9,9 @@
 
 namespace PDF_Base {
 
-// Title, author, dates and the like. This class moves them between the record that callers use and the /Info
-// dictionary. The texts are without byte-order mark and final zero; the dates are PDF date strings
-// ("D:20060307090501+09'00'").
+// The title, the author, the dates and the like. This class reads them from the /Info dictionary. It also
+// fills the record that callers use (InfoDic), and takes values from it. The texts are without byte-order
+// mark and final zero; the dates are PDF date strings ("D:20060307090501+09'00'").
 class PDFCORE_EXPORT PDFInfoObj : public PDFIndirect {
 public:
     // Reads the dictionary. Texts that it lacks keep their value, dates that it lacks become empty. Returns

@@ -18,9 +18,9 @@ enum class OpenedFor {
     UPDATING,   // for updates and for judging signatures: signed documents that can be read aren't repaired
 };
 
-// Opens documents that other readers show, but that PDFDocument::load() refuses or reads only in part. Later
-// versions than 1.7 are accepted. When the cross references are damaged, the file is searched for its
-// objects. Every operation on documents begins with this class.
+// Opens a document. Unlike PDFDocument::load(), this class also opens damaged documents that viewers still
+// show. Later versions than 1.7 are accepted. When the cross references are damaged, the file is searched for
+// its objects. Every operation on documents begins with this class.
 //
 // The source must stay open and unchanged as long as this object lives.
 class PDFCORE_EXPORT OpenedDocument {
@@ -41,7 +41,7 @@ public:
     std::string obstacle() const;
     // Returns what the user should know about an open document: that the file was cut off, or that its pages
     // need objects that are missing. The text is an English sentence, and empty for sound files. For a
-    // damaged file, this call reads everything that the pages need.
+    // damaged file, this call may read everything that the pages need.
     std::string warning() const;
     // Whether the cross references were useless, so that the file was searched for its objects. Some objects
     // may be lost.
@@ -50,11 +50,12 @@ public:
 
     // --- the state of the document when it was opened. Later changes have no effect on these functions.
 
-    // Which password opened the document. Returns PASSWORD_NONE_FITS when no password can open the document,
+    // Tells which of the document's passwords was given. Returns PASSWORD_NOT_TESTED for an open document
+    // that isn't protected by passwords. Returns PASSWORD_NONE_FITS when no password can open the document,
     // for example because the file is damaged.
     PdfCommon::PassWordTypeOU passwordState() const { return passwordState_; }
-    // Whether the owner's password opened the document, or it isn't encrypted. Only the owner may change the
-    // protection.
+    // Whether the owner's password opened the document, or the document isn't protected by passwords. Only
+    // the owner may change a protection by passwords.
     bool isOpenedByOwner() const;
     const PdfCommon::DeniedRights& deniedRights() const { return denied_; }
     int pageCount() const { return pageCount_; }

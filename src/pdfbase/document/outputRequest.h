@@ -19,8 +19,9 @@ class FileArrangement;
 // How one output is to be written. Settings that the request doesn't have are taken from the document. A
 // request has no effect on later saves.
 struct OutputRequest {
-    // Title, author and the like. The document keeps its date when a date here is all zeros, or has the value
-    // that it has in a new record. The record is too large for the stack.
+    // The title, the author and the like. The output keeps the document's creation date when the creation
+    // date here is all zeros, or has the value that it has in a new record. The date of the last change has
+    // no effect: it is always the time of the save. The record is too large for the stack.
     std::shared_ptr<const PdfCommon::PdfInfoDic> information = nullptr;
     PdfCommon::ViewRequest view = {};
     std::optional<PdfCommon::Protection> protection = {};
@@ -38,11 +39,11 @@ struct OutputRequest {
     // Whether the output is an update: the source as it is, with the changed objects behind it. Signatures in
     // the source stay valid. An update can't change the protection, and ignores `arrangement`.
     bool isUpdate = false;
-    // The order of the objects in the file, for example that for the web; null for the plain order.
+    // The order of the objects in the file, for example the order for the web; null for the plain order.
     std::shared_ptr<FileArrangement> arrangement = nullptr;
 };
 
-// Whether readers find the header of a document behind these bytes.
+// Whether viewers find the header of a document behind these bytes.
 PDFCORE_EXPORT bool canPrecedeHeader(const std::string& bytes);
 
 }  // namespace PDF_Base

@@ -20,7 +20,8 @@ PDFPage* PDFDocImpl::getPage(int number) {
                : nullptr;
 }
 
-// The number of pages in the list. /Count in the file isn't used, because it may be any number.
+// Returns the number of pages in the list. Until the list is loaded, returns the number from setPageNum() if
+// there is one. /Count in the file isn't used, because it may be wrong.
 int PDFDocImpl::getPageNum() {
     if (!pages.pagesLoaded && pages.pageCount != 0) {
         return pages.pageCount;

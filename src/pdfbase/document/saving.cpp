@@ -1,7 +1,6 @@
-// A save first joins the settings of the document with those of the request. From then on only the request
-// counts. Then the save completes the document (fonts, pages, form), decides what belongs to this output
-// alone (settings, information, identifiers, security), and writes. When a save is impossible, it throws
-// before the first byte is written.
+// A save first adds settings of the document to the request. Then it completes the document (fonts, pages,
+// bookmarks, form), and decides what belongs to this output alone (view settings, information, identifiers,
+// security). Only then it writes, so most failures happen before the first byte is written.
 
 #include <algorithm>
 #include <set>
@@ -24,7 +23,7 @@ using PdfCommon::PdfVersion;
 
 namespace {
 
-// The first version in which viewers know these settings; UNKNOWN when the settings need no certain version.
+// Returns the first version in which viewers know these settings; UNKNOWN when the version doesn't matter.
 PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
     if (view.pageMode == PdfCommon::MODE_USE_ATTACHMENTS) {
         return PdfVersion::V1_6;
@@ -98,8 +97,8 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     }
 }
 
-// Returns the request with the settings of the document added. The version stays unknown for a new document
-// when nobody asked for one.
+// Returns the request with the settings of the document added. The version stays UNKNOWN when the document
+// has none yet and nobody asked for one.
 OutputRequest PDFDocImpl::completed(const OutputRequest& wanted) {
     OutputRequest request = wanted;
     request.isUpdate = wanted.isUpdate && source.reader;
@@ -142,7 +141,8 @@ void PDFDocImpl::prepareFonts() const {
 }
 
 // Refuses updates that would add or remove the protection, or add pages of other documents. Requests for
-// other passwords have no effect on an update, because the source in front of it needs the old passwords.
+// other passwords have no effect on an update, because the output begins with the source, which needs the old
+// passwords.
 void PDFDocImpl::checkUpdate(const OutputRequest& request) const {
     const bool isPossible = !request.protection || request.protection->isPlain() != source.encrypted;
     const bool hasForeignPages = std::any_of(pages.pageList.begin(), pages.pageList.end(),
@@ -179,7 +179,8 @@ void PDFDocImpl::makeCatalog() {
     }
 }
 
-// Gives the document an identifier when it has none. All outputs of the document then have this identifier.
+// Gives the document an /Info dictionary and an identifier if it lacks them. A document that gets an
+// identifier also gets a creation date if it has none.
 void PDFDocImpl::needIdentity() {
     PDFDictionary& information = needFileInfo();
     if (source.fileId1.empty()) {
@@ -237,7 +238,8 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
     }
     if ((request.information || output.hasNewInformation) && archivePart() != 0) {
         for (const char* const key : informationTexts) {
-            if (textOf(information, key, owner) == u"") {  // the metadata would need the empty text, too
+            // The XMP metadata of archive files repeat each text of /Info, but they can't have an empty text.
+            if (textOf(information, key, owner) == u"") {
                 information->remove(key);
             }
         }
@@ -297,7 +299,8 @@ void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
     security.calcFileID(now, date);
     information.setValue("/ModDate", date.c_str(), false);
 
-    // The first identifier is a part of the key, so it stays as long as the source's security does.
+    // The key of an encrypted source depends on the first identifier. So this identifier stays as long as the
+    // output keeps the security of the source.
     const bool isKeyPart = source.encrypted && plan.keepsSourceSecurity;
     const std::string& first = isKeyPart ? plan.security.identifier : source.fileId1;
     const auto identifiers = makeObject<PDFObjectArray>();

@@ -28,9 +28,10 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     return dictionary;
 }
 
-// Whether the texts of fields would look different if the form got a style and fonts. The signer has seen the
-// texts as they look now, so they must not change. Comments need no check, because the fonts only help them:
-// Chromium needs the fonts to show comments that have no appearance of their own.
+// Whether the texts of fields could look different if the form got a style and fonts. The signer has seen the
+// texts as they look now, so they must not change. Annotations that are no fields need no check, because the
+// fonts only help them: Chromium shows comments without an appearance of their own only when the form has the
+// fonts.
 bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDictionary* fonts) {
     const auto* const common = entry<PDFString>(&form, "/DA", &document);
     const auto hasFont = [&](PDFDictionary* text) {
@@ -54,7 +55,8 @@ bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDicti
 
 }  // namespace
 
-// Adds what the form lacks and replaces nothing, so that a second save doesn't count the form as changed.
+// Adds only what the form lacks, and replaces only wrong /SigFlags. So a second save doesn't count the form
+// as changed.
 void PDFDocImpl::prepareSignatureForm() {
     PDFDictionary* const catalog = output.hasSig ? getCatalog() : nullptr;
     auto* const form = entry<PDFDictionary>(catalog, "/AcroForm", owner);

@@ -252,7 +252,7 @@ void PDFDocImpl::putViewSettings(PlannedChanges& changes, const PdfCommon::ViewR
 void PDFDocImpl::putOpenAction(PDFDictionary& catalog, const ViewState& chosen) {
     loadPages();
     const PDFDocImpl* const pageOwner = chosen.openPageDoc ? chosen.openPageDoc : this;
-    const PDFIndirect* target = nullptr;  // the requested page, or the first page when it is gone
+    const PDFIndirect* target = nullptr;  // the page to open at, or the first page when that page is gone
     for (const auto& page : pages.pageList) {
         const auto* const reference = objectAs<PDFIndirect>(page->getPageIndObj());
         const bool isOpenPage = reference && reference->getReference() == chosen.openPageRef &&

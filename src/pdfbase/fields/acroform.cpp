@@ -179,7 +179,7 @@ void PDFAcroform::getByteRange(long& offset1, long& length1, long& offset2, long
 
 // --- dictionaries, references, any key
 
-// Callers hand objects over as constant ones, but they become part of the document.
+// The value becomes a part of the document, although callers pass it as a constant object.
 void PDFAcroform::putCounted(const char* key, const PDFObject& value) {
     dictionary_->put(key, const_cast<PDFObject*>(&value));
 }

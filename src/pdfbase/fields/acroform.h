@@ -33,12 +33,13 @@ enum PL_HighlightMode : std::int32_t {
 };
 
 // A handle on one dictionary of a document's form: a field, its widget (mostly both in one), or the signature
-// that a field holds. Copies share the dictionary. Objects that are handed out as plain pointers belong to
-// the document.
+// that a field holds. Copies share the dictionary. Callers don't own the objects that they get as plain
+// pointers.
 //
-// Keys are given with their slash. Setters mark the dictionary as modified. They keep the objects that they
-// get, so these must live on the heap with their reference count, not in local variables. Most getters leave
-// their arguments as they are when there is no such entry or when it is of another kind.
+// Keys are given with their slash. Setters of entries mark the dictionary as modified; setValue() does so
+// only when its argument `modified` is true. Setters keep the objects that they get, so make these objects
+// with `new` or makeObject(), not as local variables. Most getters leave their arguments as they are when
+// there is no such entry or when it is of another kind.
 class PDFCORE_EXPORT PDFAcroform {
 public:
     // The values that a field takes over from the field directly above it.
@@ -54,15 +55,17 @@ public:
     // Both constructors make a new dictionary when none is given.
     explicit PDFAcroform(PDFDocument* document = nullptr);
     PDFAcroform(PDFSmartPtr<PDFDictionary> dictionary, PDFDocument* document);
-    // A copy doesn't have the values that the original took over from the field above.
+    // A copy doesn't have the values that the original took over from the field above. So it may lack a
+    // signature that the original has.
     PDFAcroform(const PDFAcroform& other);
     PDFAcroform& operator=(const PDFAcroform& other);
     virtual ~PDFAcroform();
 
     PDFDocument* getDoc() const { return document_; }
     PDFSmartPtr<PDFDictionary> getAcroformDic() const { return dictionary_; }
-    // A signature may have several widgets. Returns the first widget of the same signature; for copies and
-    // for other fields, returns this object.
+    // A signature may have several widgets. Returns the first widget of the same signature. For other fields,
+    // and for an object made as a copy, returns this object. Assigning to an object doesn't change its first
+    // widget.
     PDFAcroform* firstWidget() { return firstWidget_ ? firstWidget_ : this; }
     void setAcroformDic(PDFDictionary* dictionary) {
         dictionary_ = dictionary ? dictionary : new PDFDictionary;
@@ -96,7 +99,8 @@ public:
     bool getFlag(const char* key, unsigned& value) const;
     // The components must be from 0 to 1; otherwise nothing is written.
     void setColor(const char* key, float red, float green, float blue);
-    // getColor() and getRect() read up to the first element that is no number, and then return false.
+    // When one of the numbers is missing, getColor() and getRect() return false, but set the arguments in
+    // front of it.
     bool getColor(const char* key, float& red, float& green, float& blue) const;
     bool getRect(float& x1, float& y1, float& x2, float& y2) const;
     void setRect(float x1, float y1, float x2, float y2);
@@ -108,26 +112,26 @@ public:
     void setAction(const PDFDictionary& action);  // becomes an object of the document
     void setBorder(const PDFSmartPtr<PDFObjectArray>& border);
     void setV(const PDFIndirect& value);
-    // These getters set their argument to null when there is no such entry. Without a document they do
-    // nothing.
+    // These getters set their argument to null when there is no such entry, or when it is of another kind.
+    // Without a document they do nothing.
     void getMK(PDFDictionary*& dictionary) const;
     void getAP(PDFDictionary*& dictionary) const;
     void getBS(PDFDictionary*& dictionary) const;
     void getAction(PDFDictionary*& action) const;
     void getBorder(PDFSmartPtr<PDFObjectArray>& border) const;
-    void getV(PDFDictionary*& value) const;  // also marks the document as signed if there is a value
+    void getV(PDFDictionary*& value) const;  // also calls setHasSig(true) when there is a value
 
     void setContents(const char* key, PDFObject* value);  // null removes the key
     void setValue(const PDFName& key, PDFObject* value, bool modified);
-    // Returns the value of a key, with references followed. For /T this is the full name, as in
-    // "Order.Customer". For /V, /DV and /TU, a value of the field above is returned rather than a value of
-    // this field.
+    // Returns the value of a key, with references followed. If setKidsContent() has given values of the field
+    // above, /T gives the full name, such as "Order.Customer". For /V, /DV and /TU, the value of the field
+    // above is then returned if it has one.
     PDFObject* getContents(const char* key);
 
     enum class SignatureState { NONE, UNUSABLE, PRESENT };
-    // Gets the signature of a signature field. Its strings are decrypted only if `decrypt` is true. The
-    // result is UNUSABLE when the field has a value that can't be read or that is no dictionary. `signature`
-    // is null unless the result is PRESENT.
+    // Gets the signature of a signature field. If `decrypt` is false and the signature is an object with a
+    // number of its own, its strings stay encrypted. The result is UNUSABLE when the field has a value that
+    // can't be read or that is no dictionary. `signature` is null unless the result is PRESENT.
     SignatureState getSignature(PDFSmartPtr<PDFDictionary>& signature, bool decrypt) const;
 
     // Returns true when the field's signature fits the signed bytes of the document's source, and also when

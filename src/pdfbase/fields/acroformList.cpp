@@ -279,7 +279,7 @@ void PDFAcroformList::removeFromForm(const std::set<IndirectObj>& references) {
             return;
         }
         holderOf(level)->setModified(true);
-        // A field that has lost all its kids is removed, too, because readers would still show its signature.
+        // A field that has lost all its kids is removed, too, because viewers would still show its signature.
         if (above && level.fields->elements.empty()) {
             eraseFrom(*above->fields, --above->next);
             holderOf(*above)->setModified(true);

@@ -8,18 +8,20 @@
 
 namespace PDF_Base {
 
-// The fields of a document's form that have no other fields below them, in the order of the form. Behind them
+// The fields of a document's form, in the order of the form. Fields that have other fields below them aren't
+// listed, except for a signed field whose signature no field below takes over. Behind the fields of the form
 // stand the signed fields that are on a page, but not in the form. A field with several widgets is listed
-// once for each. The list adds and removes fields together with their places in the form and on the pages. It
-// owns the PDFAcroform objects: they live until the field is erased, or until the list is destroyed or
-// assigned to.
+// once for each widget. The list adds and removes fields together with their places in the form and on the
+// pages. It owns the PDFAcroform objects: they live until the field is erased, or until the list is destroyed
+// or assigned to.
 class PDFCORE_EXPORT PDFAcroformList {
 public:
     using iterator = std::list<PDFAcroform*>::iterator;
     using const_iterator = std::list<PDFAcroform*>::const_iterator;
 
     explicit PDFAcroformList(PDFDocument* document);
-    // Copies share the fields' dictionaries.
+    // The fields of a copy share the dictionaries of the original fields. They lack the names and values that
+    // the original fields took over from the fields above.
     PDFAcroformList(const PDFAcroformList& other);
     PDFAcroformList& operator=(const PDFAcroformList& other);
     virtual ~PDFAcroformList();
@@ -33,7 +35,8 @@ public:
     // is in the form only. Returns null without a document.
     PDFAcroform* insert(int page);
     // Removes the field from the form and from its page, and deletes it; a signature is removed with all its
-    // widgets. Returns false, with nothing changed, when the field isn't in the list or its page isn't known.
+    // widgets. Returns false, with nothing changed, when the field isn't in the list, or when no page with
+    // annotations is known for it.
     bool erase(PDFAcroform& field);
     // Removes all fields and every annotation of every page. Returns false, with nothing changed, when there
     // is no document or when a page cannot be read.
@@ -48,7 +51,8 @@ public:
     int size() const { return static_cast<int>(fields_.size()); }
 
     bool find(const PDFAcroform& field) const;  // whether the list has this object itself, not a copy
-    // Whether a signature field has this full name. The name must be UTF-16 in the machine's byte order.
+    // Whether init() or InsertTcontentsSet() has met a signature field with this full name. Names of erased
+    // fields stay known. The name must be UTF-16 in the machine's byte order, with a byte-order mark.
     bool findTcontents(const PDFString& name) const;
     // Remembers the name of a signature field. Does nothing for other fields.
     void InsertTcontentsSet(PDFAcroform* field);

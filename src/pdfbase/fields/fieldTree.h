@@ -22,8 +22,8 @@ struct FieldLevel {
 struct FieldVisitor {
     // Called for each array, before its fields are visited; `above` is null for the topmost array.
     std::function<void(FieldLevel& level, FieldLevel* above)> enter;
-    // Called for each field that has no fields below it, and for each signed field whose signature isn't
-    // taken over by a field directly below it.
+    // Called for each field without a /Kids array, and for each signed field whose signature isn't taken over
+    // by a field directly below it.
     std::function<void(PDFIndirect& reference, PDFDictionary& field, const FieldLevel& level)> field;
 };
 

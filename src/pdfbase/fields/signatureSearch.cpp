@@ -22,7 +22,8 @@ bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field) {
                      value->isType(PDFName("/DocTimeStamp")) || nameOf(&field, "/FT", &document) == "/Sig");
 }
 
-// The /ByteRange of a signature is never in compressed data, and searching the file for this word is quick.
+// The /ByteRange of a usable signature is never in compressed data, and searching the file for this word is
+// quick.
 bool mayHoldSignatures(PDFDocument& document) {
     return document.getIstream() && !rangesIn(document).empty();
 }
@@ -85,7 +86,7 @@ std::vector<std::string> signaturesIn(PDFDocument& document) {
             if (!signature || entered.emplace(signature.get(), signature).second) {
                 found.push_back(signature ? storedContents(document, *signature).value_or("") : "");
             }
-            holder.getSignature(signature, true);  // leaves the document's objects decrypted
+            holder.getSignature(signature, true);
         }
     }
     return found;

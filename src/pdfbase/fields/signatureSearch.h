@@ -32,9 +32,9 @@ PDFCORE_EXPORT void visitAnnotations(PDFDocument& document,
                                      const std::function<bool(PDFPage& page, PDFObject* element)>& visit);
 
 // Returns the /Contents of every signature with a /ByteRange in the form and on the pages, as the file has
-// them. This includes signatures in fields that PDFAcroformList doesn't list, because other readers may show
-// them. A signature without /Contents gives an empty string. Code that calls a document valid has to compare
-// the result with the signatures that it has checked.
+// them. This includes signatures in fields that PDFAcroformList doesn't list, because viewers may show them.
+// A signature without /Contents gives an empty string. Code that calls a document valid has to compare the
+// result with the signatures that it has checked.
 PDFCORE_EXPORT std::vector<std::string> signaturesIn(PDFDocument& document);
 
 }  // namespace PDF_Base

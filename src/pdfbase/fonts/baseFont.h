@@ -80,9 +80,9 @@ public:
     virtual bool charExists(char16_t unit) const = 0;
     // Whether a whole character is shown as it is.
     virtual bool hasCharacter(char32_t character) const = 0;
-    // Returns the string to show, and notes what the string needs of the font. A simple font returns single
-    // bytes. A composite font returns a byte-order mark and then codes of two bytes; the mark must not be
-    // shown.
+    // Returns the string to show. A simple font returns single bytes. A composite font returns a byte-order
+    // mark and then codes of two bytes; the mark must not be shown. A composite font also notes the
+    // characters, because writeFont() needs them.
     virtual PDFString convertToBytes(const icu::UnicodeString& text) = 0;
     // Completes the dictionary, and adds the objects that it needs to the document. Later calls fill the
     // same objects again. Throws a std::runtime_error when the font can't be embedded.
@@ -108,7 +108,7 @@ public:
     const char* getBaseFontName() const { return baseFontName_.c_str(); }
     static std::array<char, 8> createSubsetPrefix();
 
-    // Whether the font lacks a style that was asked for, so that text has to be drawn bolder or leaning.
+    // Whether the font lacks a style that was asked for, so that text has to be drawn bolder or slanted.
     bool getSimulateBold() const { return simulateBold_; }
     bool setSimulateBold(bool simulate) { return simulateBold_ = simulate; }
     bool getSimulateItalic() const { return simulateItalic_; }
@@ -158,7 +158,7 @@ protected:
     template <class T>
     T& indirectAt(PDFDictionary& holder, const PDFName& key);
     // Writes the /FontDescriptor of `holder`, with a program for these glyphs when the font is embedded.
-    // Standard fonts need none.
+    // Standard fonts get no /FontDescriptor.
     void writeDescriptor(PDFDictionary& holder, const std::vector<std::uint16_t>& glyphs);
     // Compresses the bytes and sets them as the stream's content.
     static void fill(PDFStream& stream, std::span<const std::uint8_t> bytes);

@@ -53,7 +53,7 @@ private:
     static constexpr int scaled(float component) {
         const float value = component * 255 + 0.5f;
         return value > -1e9f && value < 1e9f ? static_cast<int>(value)
-                                             : 0;  // other values don't fit into an int
+                                             : 0;  // other values may not fit into an int
     }
 
     std::uint32_t value_ = 0;

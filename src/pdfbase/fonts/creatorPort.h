@@ -12,7 +12,7 @@ namespace PDF_Base {
 
 enum PF_LanType : std::int32_t {
     LANGUAGE_JAPANESE = 0,
-    LANGUAGE_WESTERN = 1,  // all languages that single bytes can show
+    LANGUAGE_WESTERN = 1,  // all other languages
     LANGUAGE_SIMPLIFIED_CHINESE = 2,
     LANGUAGE_TRADITIONAL_CHINESE = 3,
     LANGUAGE_KOREAN = 4,
@@ -35,10 +35,11 @@ public:
     explicit PDFCreatorPort(const qmf::CFS_FontInfo* info) : info_(info) {}
 
     PF_LanType getFontLan() const;
-    // Returns the name of the predefined CMap for text in this language; null for an unknown type.
+    // Returns the name of the predefined CMap for text in this language; "WinAnsiEncoding" when the language
+    // has none, and null for an unknown type.
     static const char* getCMap(PF_CMapTypeE type, PF_LanType language, PF_FEncodingType coding);
     int pfGetAttrs() const;           // the /Flags of the descriptor
-    std::string getEncoding() const;  // a name with its slash; empty for a font with codes of its own
+    std::string getEncoding() const;  // a name with its slash; empty for a Type 1 font with codes of its own
 
     // Called for each face of a family, to find the family's language; `language` is a PF_LanType*.
     static int enumFontLanProc(const qmf::FS_LOGFONT& font, void* language);

@@ -20,7 +20,7 @@ public:
     bool isSubset() const { return subset_; }
     void setSubset(bool subset) { subset_ = subset; }
 
-    // The string to show; see BaseFont.
+    // Returns the string to show; see BaseFont::convertToBytes().
     PDFString convertToBytes(const icu::UnicodeString& text);
     // Writes the font's objects for the text up to now. Every save of the document does so.
     void prepareFont();

@@ -24,10 +24,11 @@ private:
     std::string bytesOf(const icu::UnicodeString& text) const;
 };
 
-// A font that isn't embedded: the document refers to a font of the viewer's machine.
+// A TrueType font that isn't embedded. The document only names the font, and a viewer uses the font of this
+// name on its own computer.
 class TrueTypeFont : public SimpleFont {
 public:
-    // Throws a std::invalid_argument when the font is to be embedded: only a CJKFont can be embedded.
+    // Throws a std::invalid_argument when `embed` is true: a TrueType font can only be embedded as a CJKFont.
     TrueTypeFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool embed);
     int getFontType() const override { return TRUETYPE_FONT; }
 };

@@ -95,7 +95,7 @@ std::set<IndirectObj> objectsInUse(FileContents& contents) {
         if (!number) {
             return;
         }
-        if (!all.contains(*number)) {  // many readers don't mind a wrong generation
+        if (!all.contains(*number)) {  // many viewers accept a wrong generation
             const auto other = all.lower_bound({number->number, 0});
             number = other != all.end() && other->number == number->number ? *other : *number;
         }

@@ -11,9 +11,10 @@ namespace PDF_Base {
 class FileContents;
 class PDFDocImpl;
 
-// Whether something was taken out of the document since it was opened, or added to it and taken out again.
-// The function finds this out from the references in changed objects, so the functions that edit a document
-// needn't report anything. The check is fast as long as few objects were changed.
+// Whether something was taken out of the document since it was opened, or a dictionary was added and emptied
+// again. The function compares the references in changed objects with those in the source. So the functions
+// that edit a document needn't report what they take out. The check is fast as long as few objects were
+// changed.
 bool hasAbandonedObjects(PDFDocImpl& document);
 
 // Returns the objects to which the trailer of the file refers, directly or through other objects. Reads each

@@ -38,7 +38,7 @@ private:
     std::vector<std::unique_ptr<char[]>> blocks_;
     std::int64_t put_ = 0;
     std::int64_t get_ = 0;
-    std::int64_t size_ = 0;  // the highest position written
+    std::int64_t size_ = 0;  // the length of the content
     std::int64_t blockSize_;
 };
 

@@ -13,12 +13,12 @@ namespace PDF_Base {
 struct XRefEntry {
     enum Kind : std::uint8_t { FREE = 0, AT_OFFSET = 1, IN_OBJECT_STREAM = 2 };
 
-    Kind kind = FREE;                    // an entry of an unknown kind loads nothing, like FREE
+    Kind kind = FREE;                    // FREE also stands for entries of unknown kinds
     bool loading = false;                // the object is being read: its references to itself give null
     bool unreadable = false;             // no object was found; nobody looks again
     bool isPaid = false;                 // the limits for reading or unpacking have counted the object
-    bool isMisplaced = false;            // an object of another number stood there, and was read instead
-    std::uint32_t genOrIndex = 0;        // generation, or index in the object stream
+    bool isMisplaced = false;            // the object at `location` has another number
+    std::uint32_t genOrIndex = 0;        // the index in the object stream; not used for other kinds
     std::int64_t location = 0;           // byte offset in the source, or number of the object stream
     PDFSmartPtr<PDFObject> object = {};  // decrypted
     // The object as the source has it, not decrypted. Null in documents without encryption, and until

@@ -37,7 +37,7 @@ std::int64_t nearby(std::int64_t number) {
 // without a usable number doesn't count.
 std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
     constexpr std::string_view keyword = "startxref";
-    constexpr std::size_t farthestNumber = 256;  // from the keyword on
+    constexpr std::size_t farthestNumber = 256;  // counted from the end of the keyword
     std::string text;
     cursor.seek(from);
     const auto wanted = static_cast<std::size_t>(to - from) + farthestNumber;
@@ -164,8 +164,9 @@ bool CrossReferenceReader::readTrailer() {
     }
     keepTrailer(trailer);
     document_.source.hasClassicTrailer = true;
-    // /XRefStm names a stream with objects that old readers shall not see. When both have a row for an
-    // object, the row of the table counts, unless it says that the object is free.
+    // /XRefStm names a cross-reference stream with objects that old programs shall not see. When the table
+    // and this stream both have a row for an object, the row of the table counts, unless it says that the
+    // object is free.
     const std::int64_t beside = integerIn(trailer->getValueOf("/XRefStm")).value_or(0);
     if (beside > 0 && beside < sourceLength_ - headerOffset_ && visited_.insert(beside).second) {
         const std::int64_t older = previous_;
@@ -283,8 +284,8 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
     return true;
 }
 
-// Adds an entry to the document. A kind below 0 adds no entry, but new objects will get higher numbers than
-// `number`.
+// Adds an entry to the document, unless a newer section has defined or freed the object. A kind below 0 adds
+// no entry, but new objects will get higher numbers than `number`.
 void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, int kind,
                                   std::int64_t location, std::int64_t genOrIndex) {
     if (number < 0 || number > highestNumber) {

@@ -14,14 +14,14 @@ class PDFDictionary;
 class PDFDocImpl;
 
 // Reads the cross-reference sections of a source, from the newest to the oldest, into the document's state.
-// The first definition of an object counts, so that newer definitions win. Nothing is reconstructed: when one
-// section is damaged, read() fails.
+// When several sections name a place for the same object, the newest section counts. Damaged sections aren't
+// repaired here; see crossReferenceRepair.h.
 class CrossReferenceReader {
 public:
     CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document, std::int64_t headerOffset,
                          std::int64_t sourceLength);
 
-    // Returns a B_LoadResult. A source that is too short to hold a document also gives LOAD_SOURCE_FAILED.
+    // Returns a B_LoadResult. It is LOAD_SOURCE_FAILED when the source is too short to hold a document.
     int read();
 
 private:
@@ -40,12 +40,16 @@ private:
     PDFDocImpl& document_;
     const std::int64_t headerOffset_;
     const std::int64_t sourceLength_;
-    ReadingBudget reading_;            // for all sections
-    std::int64_t previous_ = 0;        // where the next section starts, counted from the header; 0 for none
-    std::vector<std::int64_t> freed_;  // free in this table, but its /XRefStm may define them
-    std::set<std::int64_t> deleted_;   // numbers that a newer table calls free
-    std::set<std::int64_t> visited_;   // positions of sections
-    XRefEntries::iterator next_;       // the place of the next row when the rows are sorted
+    ReadingBudget reading_;  // for all sections
+    // The start of the section that is read next, counted from the header; 0 when all sections were read.
+    std::int64_t previous_ = 0;
+    // The numbers that the present table calls free. The stream that its /XRefStm names may have objects with
+    // these numbers.
+    std::vector<std::int64_t> freed_;
+    std::set<std::int64_t> deleted_;  // the numbers that a newer table calls free
+    std::set<std::int64_t> visited_;  // the positions of the sections that were read
+    // The place in the document's entries where the next row probably belongs, because most rows are sorted.
+    XRefEntries::iterator next_;
 };
 
 }  // namespace PDF_Base

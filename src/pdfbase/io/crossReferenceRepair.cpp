@@ -1,6 +1,7 @@
-// SourceScan reads the source once from its start, and looks for objects and trailers. Streams are passed
-// over. For most objects only the place is noted. Object streams, catalogs and trailers are also read. The
-// outcome becomes one complete cross-reference section, or an update when only some objects are lost.
+// SourceScan goes through the source from its start, and notes where each object stands. It reads only
+// trailers, catalogs, cross-reference streams and object streams, and skips the contents of all other
+// streams. The places become a new cross-reference section. This section has all objects, or only the lost
+// ones when the document can be opened without them.
 
 #include "pdfbase/io/crossReferenceRepair.h"
 
@@ -28,8 +29,8 @@ namespace PDF_Base {
 
 namespace {
 
-// The references in the file that name another generation than 0. Object streams aren't searched, because
-// such references are rare there.
+// Returns the references in the file whose generation isn't 0. Object streams aren't decoded, so references
+// in them aren't found. Such references are rare there.
 std::set<IndirectObj> laterGenerations(std::istream& source) {
     std::set<IndirectObj> named;
     ByteCursor cursor(source);
@@ -45,10 +46,11 @@ std::set<IndirectObj> laterGenerations(std::istream& source) {
     return named;
 }
 
-// The numbers of objects that the cross references don't lead to. Such an object stands at another place, or
-// it has generation 0, while the cross references give it a generation that no reference uses.
+// Returns the numbers of the objects for which the cross references are wrong. Either no object with this
+// number stands at the stated place. Or the object there has generation 0, but the cross references state
+// another generation, which no reference in the file uses.
 std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& source) {
-    std::vector<std::pair<std::int64_t, IndirectObj>> places;  // sorted, to read the file once and forwards
+    std::vector<std::pair<std::int64_t, IndirectObj>> places;  // sorted, so that the file is read forwards
     for (const auto& [reference, entry] : state.xrefEntries) {
         if (entry.kind == XRefEntry::AT_OFFSET && reference.number > 0) {
             places.emplace_back(entry.location, reference);
@@ -57,12 +59,12 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     std::sort(places.begin(), places.end());
     ByteCursor cursor(source);
     std::set<unsigned> misplaced;
-    // How many more bytes may be read. In hostile files thousands of places lie in one long comment, and are
-    // no places of objects.
+    // How many more bytes may be read. A hostile file may name thousands of places in one long comment.
     std::int64_t readable = 4 * lengthOf(source) + 1'000'000;
-    std::int64_t reached = -1;   // places up to there lead to the same object
-    std::int64_t standing = -1;  // the number of that object
-    std::int64_t generation = 0;
+    // The start of the object that was read last. Places in the white space before it lead to it, too.
+    std::int64_t reached = -1;
+    std::int64_t standing = -1;   // the number of that object; -1 when no object stands there
+    std::int64_t generation = 0;  // the generation of that object
     std::optional<std::set<IndirectObj>> named;
     for (const auto& [offset, reference] : places) {
         if (offset > reached) {
@@ -105,8 +107,8 @@ bool mayLackEnd(std::istream& source) {
     return isRead && (start == std::string::npos || end.find(" obj", start) != std::string::npos);
 }
 
-// Whether no document can be read with the present cross references. False for a protected document that
-// needs another key: its cross references are good.
+// Whether the document or its first page can't be found through the cross references. Returns false for a
+// protected document that needs another key, because its cross references could be read.
 bool isBroken(PDFDocument& document, int loadResult) {
     return loadResult == LOAD_DONE ? !document.getPage(1) : foundNoDocument(loadResult);
 }
@@ -119,26 +121,27 @@ public:
     explicit SourceScan(std::istream& source)
         : cursor_(source), unpacking_(lengthOf(source)), searchable_(4 * lengthOf(source)) {}
 
-    // Reads the source. False when no document can be made of what was found.
+    // Reads the source. Returns false when no document can be made of what was found.
     bool run();
 
-    // Turns the outcome into an update for a document that can be opened. The update only has the places of
-    // misplaced objects, and of objects with higher numbers than the document's cross references know. So
-    // deleted objects stay deleted. Returns false when there is no such object.
+    // For a document that can be opened. Keeps only the misplaced objects, and the objects with higher
+    // numbers than the document's cross references have. An object stream that holds such an object is kept,
+    // too, when the cross references lack it. All other objects are dropped, because some of them may have
+    // been deleted on purpose. Returns false when no object is left.
     bool keepOnly(const std::set<unsigned>& misplaced, const SourceState& state);
 
     std::int64_t headerOffset() const { return header_; }
     bool lacksEnd() const { return lacksEnd_; }
 
-    CrossReferenceRows objects;                                        // never empty after a success
-    PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();  // without /Size
+    CrossReferenceRows objects;  // not empty when run() and keepOnly() have returned true
+    PDFSmartPtr<PDFDictionary> trailer = makeObject<PDFDictionary>();
     bool hasObjectStreams = false;
 
 private:
     struct Part {
         enum Kind { NONE, OBJECT, TRAILER } kind = NONE;
         unsigned number = 0;
-        std::int64_t start = 0;  // behind "obj" or "trailer"
+        std::int64_t start = 0;  // the position behind "obj" or "trailer"
         bool isStructure = false;
     };
 
@@ -158,7 +161,7 @@ private:
     ByteCursor cursor_;
     UnpackingBudget unpacking_;
     std::int64_t searchable_;  // how many more bytes may be looked through for the ends of odd contents
-    PDFDocument owner_;        // the document to which the references that are read belong
+    PDFDocument owner_;        // an empty document; the references that are read belong to it
     std::int64_t header_ = 0;
     bool lacksEnd_ = false;
     Part part_;
@@ -237,7 +240,7 @@ bool SourceScan::keepOnly(const std::set<unsigned>& misplaced, const SourceState
     trailer = state.trailer->clone(true).get();
     trailer->remove("/XRefStm");
     const auto previous = makeObject<PDFNumeric>(static_cast<long>(state.startXref));
-    previous->keepSourceText(std::to_string(state.startXref));  // it may exceed 32 bits
+    previous->keepSourceText(std::to_string(state.startXref));  // keeps large numbers exact
     trailer->put("/Prev", previous.get());
     return !objects.empty();
 }
@@ -263,8 +266,8 @@ void SourceScan::endPart(std::int64_t end) {
     }
 }
 
-// Passes over the content of a stream, behind "stream", because nothing in it counts as an object. Only
-// streams of cross references and of objects are looked into.
+// Goes behind the end of a stream. Text in its content that looks like an object is none. Only object streams
+// hold objects, and the dictionary of a cross-reference stream is also a trailer.
 void SourceScan::passStream(std::int64_t keyword) {
     if (!skipLineEnd(cursor_)) {
         return;
@@ -368,8 +371,8 @@ std::string SourceScan::read(std::int64_t from, std::int64_t to) {
     return text;
 }
 
-// Takes over the entries of a trailer. Each entry replaces the same entry of an earlier trailer. Entries
-// that this trailer lacks stay, because a damaged trailer may have lost them.
+// Takes over /Info, /ID and /Encrypt from a trailer, and notes its /Root. When this trailer lacks one of
+// these entries, the entry of an earlier trailer stays, because the damage may have destroyed the later one.
 void SourceScan::keepTrailer(PDFDictionary& dictionary) {
     for (const char* key : {"/Info", "/ID", "/Encrypt"}) {
         PDFObject* const value = dictionary.getValueOf(key);

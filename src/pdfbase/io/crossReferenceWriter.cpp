@@ -38,7 +38,7 @@ void writeRow(PDFWriter& writer, std::int64_t position, unsigned generation, cha
 void writeStart(PDFWriter& writer, std::int64_t offset) {
     writer.put("startxref\n");
     writer.put(offset);
-    writer.put("\n%%EOF\r\n");  // these bytes tell where a signed revision ends
+    writer.put("\n%%EOF\r\n");  // PDFDigSignVersion looks for "%%EOF\r\n" to find where a revision ends
     writer.finish();
 }
 
@@ -69,8 +69,8 @@ struct Widths {
     std::int64_t last = 2;
 };
 
-// The widths of the fields in these rows. The widths that the source used are kept when they are large
-// enough.
+// Returns how many bytes each field of a row takes. The widths in the trailer's old /W are kept when they are
+// large enough.
 Widths widthsFor(PDFDictionary& trailer, const CrossReferenceRows& rows) {
     const auto bytesFor = [](std::int64_t value) {
         std::int64_t bytes = 0;
@@ -190,7 +190,7 @@ void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t head
                     std::int64_t previous, unsigned nextNumber) {
     trailer.remove("/XRefStm");
     const auto offset = makeObject<PDFNumeric>(static_cast<long>(previous));
-    offset->keepSourceText(std::to_string(previous));  // it may exceed 32 bits
+    offset->keepSourceText(std::to_string(previous));  // keeps large numbers exact
     trailer.put("/Prev", offset.get());
     CrossReferenceRows rows;
     for (const auto& [number, written] : writer.written()) {

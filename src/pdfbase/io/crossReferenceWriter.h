@@ -11,9 +11,10 @@ namespace PDF_Base {
 class PDFWriter;
 
 // These functions write the end of a file: the places of its objects, and the trailer. Offsets count from the
-// header, which stands `headerOffset` bytes behind the start of the output. The functions change `trailer`.
+// header, which stands `headerOffset` bytes behind the start of the output. `headerOffset` is negative when
+// the header stands in front of the output. The functions change `trailer`.
 
-// The place of an object, in the terms of cross-reference streams.
+// The place of an object, with the same three numbers as in a cross-reference stream.
 struct CrossReferenceRow {
     int kind = 1;               // 0 free, 1 in the file, 2 in an object stream
     std::int64_t location = 0;  // offset, or number of the object stream
@@ -21,23 +22,23 @@ struct CrossReferenceRow {
 };
 using CrossReferenceRows = std::map<unsigned, CrossReferenceRow>;  // by object number
 
-// Ends a whole file with one table of all numbers.
+// Writes the end of a file that was written as a whole. Its only table has a row for every number.
 void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset);
 
-// Writes one section of a file that has several sections. The section takes the form of a stream when the
-// trailer's /Type says so; the stream then becomes object `number`, for which there must be a row.
+// Writes one section of cross references, without the "startxref" behind it. The section is a stream when the
+// trailer's /Type is /XRef, otherwise a table. A stream becomes the object `number`, and `rows` must have a
+// row for it.
 PDFCORE_EXPORT void writeSection(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenceRows& rows,
                                  unsigned size, unsigned number);
 
-// Ends an update, which has its objects behind the source's bytes. The new section takes the form of the
-// source's newest one, a table or a stream; a stream becomes object `nextNumber`. `previous` is the offset of
-// the source's newest section.
+// Writes the end of an update: a section with the objects that were written behind the bytes of the source.
+// The section is a stream when the trailer's /Type is /XRef, otherwise a table. A stream becomes the object
+// `nextNumber`. `previous` is the offset of the source's newest section.
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                     std::int64_t previous, unsigned nextNumber);
 
-// Writes a section with these rows and the end of the file. The section refers to an older one only when the
-// trailer has /Prev, and is a stream when the trailer's /Type says so. A table has no place for objects in
-// object streams.
+// Like writeUpdateEnd(), but writes the given rows. Sets no /Prev: without this entry in `trailer`, older
+// sections don't count. Rows of the kind 2 need a stream, because a table can't hold them.
 void writeSectionEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                      CrossReferenceRows rows, unsigned nextNumber);
 

@@ -88,9 +88,9 @@ std::vector<FileContents::Object> FileContents::objects() const {
     return objects;
 }
 
-// Loads an object. When the object is the list of a page's contents, the missing parts are left out.
-// PDFWriter can do this only for a list that stands in the page itself: it doesn't know what other arrays
-// are for.
+// In a whole file, the list of a page's contents gets no references to missing parts. PDFWriter leaves them
+// out when the list stands in the page itself. This function does it when the list is an object of its own,
+// because PDFWriter can't tell what such an array is for.
 PDFSmartPtr<PDFObject> FileContents::load(const IndirectObj& reference) {
     const PDFSmartPtr<PDFObject> object = loadWhole(reference);
     const auto* const array = extent_ == WHOLE_FILE ? objectAs<PDFObjectArray>(object.get()) : nullptr;
@@ -163,8 +163,9 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     return object;
 }
 
-// Throws a Failure when the source has the object with this number at another place. Other readers show that
-// object, so a save must not write a different object under its number.
+// Called when the cross references lead to an object with another number. Throws a Failure when the source
+// has the right object at another place. Other programs show the right object, so a save must not write the
+// wrong one under its number.
 void FileContents::checkMisplaced(const IndirectObj& reference) {
     if (!numbersInSource_) {
         numbersInSource_ = numbersOfObjectsIn(*document_.getIstream());
@@ -174,9 +175,10 @@ void FileContents::checkMisplaced(const IndirectObj& reference) {
     }
 }
 
-// Some readers don't follow an object that is only a reference to another object. So the object at the end of
-// such references is written under each of their numbers. This function returns that object. A node of the
-// page tree keeps its pages only under its first number, because the pages count only once.
+// Some programs don't follow an object that is only a reference to another object. So the object at the end
+// of such references is written under each of their numbers. This function returns that object. A node of the
+// page tree has its pages only under one of its numbers, because otherwise the pages would count several
+// times.
 PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object) {
     constexpr std::size_t costOfByte = 4;
     const auto* const stream = objectAs<PDFStream>(object.get());

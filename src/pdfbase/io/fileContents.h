@@ -17,15 +17,16 @@ class PDFDocImpl;
 struct SavePlan;
 struct XRefEntry;
 
-// What a save writes: trailer, version, security and the numbered objects, however they came into the
-// document. A FileArrangement decides in which order and under which numbers the objects go into a file.
+// What a save writes: the trailer, the version, the security and the numbered objects. For a whole file, a
+// FileArrangement decides in which order and under which numbers the objects are written.
 //
-// load() reads an object from the source when it is needed. The next load() drops this object again, unless
-// somebody holds it.
+// load() reads an object of the source only when somebody asks for it. To save memory, the next load() drops
+// this object again, unless it is still in use or was changed.
 class PDFCORE_EXPORT FileContents : public ReferenceNumbers {
 public:
     enum Extent { WHOLE_FILE, UPDATE };
-    // Only for this library. The plan must be complete.
+    // Other code doesn't call this constructor, but gets the object in FileArrangement::write(). All
+    // decisions in `plan` must have been made.
     FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent);
     ~FileContents() override;
     FileContents(const FileContents&) = delete;
@@ -33,36 +34,40 @@ public:
 
     struct Object {
         IndirectObj reference;
-        bool isNew = false;  // the object was added or changed since the source was read
+        // The object was added or changed since the source was read. False for copies from other documents.
+        bool isNew = false;
     };
-    // The objects in the order of a plain file. For some of them, load() gives null.
+    // The objects in the order in which a save without a FileArrangement writes them. When load() returns
+    // null for one of them, the file doesn't have this object.
     std::vector<Object> objects() const;
-    // Loads an object; null when the output has no such object.
+    // Returns an object, or null when the output has no such object.
     PDFSmartPtr<PDFObject> load(const IndirectObj& reference);
-    // The object to which a reference leads. The reference must stand in the object loaded last.
+    // Returns the number under which load() finds the object that the reference names. The reference must
+    // stand in the object that was loaded last. No value means that the output lacks the named object.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
-    // The same for a reference that stands in the object `holder`.
+    // The same for a reference that stands in the object `holder`. After this call, the other numberOf() also
+    // answers for references in `holder`.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference, const IndirectObj& holder) const;
-    // add() adds an object to this file. replace() writes another object in place of the document's object
-    // `reference`. Both leave the document as it is.
+    // add() adds an object to the file, and returns its number. replace() makes `object` take the place of
+    // the object `reference` in the file. The document itself doesn't change.
     IndirectObj add(PDFObject& object);
     void replace(const IndirectObj& reference, PDFObject& object);
-    // Returns the string under `key` in a dictionary as the source has it, not decrypted. Returns nothing
-    // when the source has no such string.
+    // Returns the string under `key` in the dictionary `reference`, as the source has it. It isn't decrypted.
+    // Returns nothing when the source has no such string.
     std::optional<std::string> storedString(const IndirectObj& reference, const PDFName& key);
 
-    // The trailer, without the entries that depend on the arrangement: /Size, /Prev and those of
-    // cross-reference streams. After this call, numberOf() answers for the references in the trailer.
+    // The trailer. For a whole file, it lacks /Size, /Prev and the entries of cross-reference streams, which
+    // depend on the arrangement. After this call, numberOf() answers for the references in the trailer.
     PDFDictionary& trailer();
-    const std::string& version() const;   // "%PDF-1.4"
+    const std::string& version() const;   // such as "%PDF-1.4"
     const std::string& preamble() const;  // the bytes in front of the header
     OutputSecurity& security();
     const PDFWriter::StreamForm& streamForm() const { return streamForm_; }
     // Whether the document, or another document whose pages were added, comes from a file that only programs
     // with support for object streams can read.
     bool comesPacked() const;
-    UnpackingBudget& repetition() { return repetition_; }  // limits what is written several times
-    // Writes an object that load() gave, under this number.
+    UnpackingBudget& repetition() { return repetition_; }  // limits how much is written several times
+    // Writes `object` under the number `number`. It must be the object that load(reference) returned last.
     void write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number, PDFObject& object,
                std::string_view lastLineEnd = "\n");
 
@@ -82,7 +87,7 @@ private:
     std::set<IndirectObj> leftOut_;
     std::optional<std::set<IndirectObj>> secondNumbers_;  // see secondNumbersOfNodes()
     std::optional<std::set<unsigned>> numbersInSource_;   // the numbers of objects; found when first needed
-    // The objects that a /Contents names; found when first needed.
+    // The objects that the /Contents of a dictionary names; found when first needed.
     std::optional<std::set<IndirectObj>> pageContents_;
     XRefEntry* loaded_ = nullptr;  // holds the object that is to be dropped again
     bool isRepeated_ = false;      // the object loaded last only refers to another, which is written instead
@@ -90,7 +95,7 @@ private:
     UnpackingBudget named_;  // the limit for loading objects that only refer to others
 };
 
-// The way in which the objects of a document become a file.
+// Writes the objects of a document as a file, in an order of its own. An example is the order for the web.
 class PDFCORE_EXPORT FileArrangement {
 public:
     virtual ~FileArrangement();

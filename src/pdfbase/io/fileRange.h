@@ -17,11 +17,11 @@ namespace PDF_Base {
 // The length of the file; -1 when seeking fails.
 PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
 
-// Takes a block of bytes; false ends the reading.
+// Takes a block of bytes. Returns false to end the reading.
 using TakeBlock = std::function<bool(std::string_view)>;
 
 // Gives all bytes of a range to `take`. Returns false when the file ends before the range does, when reading
-// fails or when `take` refuses a block.
+// fails, when `take` returns false, or when a number is negative.
 [[nodiscard]] PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
                                             const TakeBlock& take);
 

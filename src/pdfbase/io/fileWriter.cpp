@@ -1,6 +1,5 @@
-// The order of a file: header, objects, cross references, trailer. Contents pass through in pieces, and an
-// object of the source that was read only to be written is dropped again, so that memory doesn't grow with
-// the file.
+// A file has this order: header, objects, cross references, trailer. A large file needs little memory: long
+// contents are copied in pieces, and an object that was only read to be written is dropped again.
 
 #include "pdfbase/io/fileWriter.h"
 

@@ -15,12 +15,12 @@ class FileArrangement;
 class ObjectCopier;
 class PDFDocImpl;
 
-// What was decided for one save. The document doesn't keep these decisions, so the next save starts from the
-// same objects.
+// What was decided for one save. The document doesn't keep these decisions, so they have no effect on the
+// next save.
 struct SavePlan {
     SavePlan();
     ~SavePlan();
-    // Adds an object that only this file has. Set `nextNumber` before the first call.
+    // Adds an object to the written file, but not to the document. Set `nextNumber` before the first call.
     IndirectObj add(PDFObject& object);
 
     // A copy of the document's trailer. The writer sets /Size, /Prev and the keys of cross-reference streams.
@@ -28,20 +28,21 @@ struct SavePlan {
     std::string version;   // the version in the header of a whole file: "%PDF-1.4"
     std::string preamble;  // the bytes in front of the header
     OutputSecurity security;
-    // Objects that this save writes in place of the document's own; null means that the object is left out.
+    // Objects that this save adds, or writes in place of the document's own. Null means that the object is
+    // left out.
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
-    // Holds what comes from other documents, and numbers all references.
+    // Holds the objects that come from other documents, and finds the number for each reference.
     std::unique_ptr<ObjectCopier> copier;
-    unsigned nextNumber = 1;          // higher than the numbers of the document and of the replacements
+    unsigned nextNumber = 1;          // higher than every number in the document and in `replacements`
     bool keepsSourceSecurity = true;  // true also when the source has no security
-    bool hasLostTexts = false;        // a text of /Info was replaced, but old objects may repeat it
+    bool hasLostTexts = false;        // a text of /Info was replaced, but old objects may still contain it
 };
 
 // Both functions throw a std::exception when the output is not complete.
 
-// Writes all objects of the document. When something was deleted, writes only the objects that the document
-// still uses. Without an arrangement, the source's objects come first, then those added, and last those
-// changed.
+// Writes the document as a whole file. `arrangement` decides the order of the objects. Without it, the
+// unchanged objects of the source come first. When something was deleted from the document, objects that it
+// no longer uses are left out.
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement);
 
 // Writes the source as it is, and behind it what was added or changed.

@@ -8,19 +8,20 @@
 
 namespace PDF_Base {
 
-// The result of an operation, on its way to a stream. When nobody sees the stream before the end, as with a
-// new file, the result is written to the stream at once. Otherwise the result first goes to a temporary
-// stream, so that the target gets the whole result or nothing.
+// Holds the result of an operation until `target` may get it. When the operation fails, the target must not
+// get a part of the result. So the result first goes to a temporary stream, and handOut() copies it to the
+// target. Only an empty new file that nobody sees yet is written directly; see FileReplacement::isHidden().
 class PDFCORE_EXPORT HeldOutput {
 public:
     explicit HeldOutput(std::ostream& target);
 
     std::iostream& stream() { return stream_; }  // empty at first; for writing, reading and seeking
     bool hasFailed() const { return stream_.bad(); }
-    // Copies the result to the target if it is still in the temporary stream. Returns false when the target
-    // didn't get the whole result, even if the state of stream() is good.
+    // Gives the result to the target. Call this only when the operation has succeeded. Returns false when the
+    // target didn't get the whole result, even if the state of stream() is good.
     [[nodiscard]] bool handOut();
-    // Returns why the temporary stream failed; an empty text when nothing failed.
+    // Returns why the temporary stream failed. The text is empty when it didn't fail, or when there is no
+    // temporary stream.
     std::string failure() const { return waiting_ ? waiting_->failure() : std::string(); }
 
 private:

@@ -5,9 +5,10 @@
 
 #include "pdfbase/io/sourceReading.h"
 
-// Both areas always begin at the start of a block, so that a position is the block's start plus the offset in
-// its area. Every operation first counts what was written into the put area (flushBuffer), then fetches as
-// much of the source as it needs, and only then places an area.
+// The get area and the put area of the stream buffer always begin at the start of a block. So a position is
+// the start of the block plus the offset in the area. Every operation first calls flushBuffer(), which counts
+// what was written into the put area. Then it reads as much of the source as it needs, and only then it moves
+// an area.
 namespace PDF_Base {
 
 PDFMemStreamBuf::PDFMemStreamBuf(std::istream* source, int blockSize, bool ownsSource)

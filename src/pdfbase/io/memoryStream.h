@@ -10,10 +10,10 @@
 
 namespace PDF_Base {
 
-// A growable memory in blocks of equal size, which are never moved. With a source, the content begins with
-// the bytes of the source, which are read block by block when they are needed. So a source that can only be
-// read forward, such as a pipe, gets a length and can be read at any position. Reading and writing have
-// positions of their own, from 0 to the length.
+// A stream buffer in memory, which grows in blocks of equal size. It may get a source: then its content
+// begins with the bytes of the source, which are read block by block when they are needed. So a source that
+// can only be read forward, such as a pipe, gets a length and can be read at any position. Reading and
+// writing have positions of their own, from 0 to the length.
 //
 // When the source breaks off (badbit), the bytes that arrived stay readable. Reading beyond them throws
 // std::ios_base::failure, which a stream turns into badbit. Seeks from the end fail.
@@ -24,12 +24,15 @@ public:
     PDFMemStreamBuf(const PDFMemStreamBuf&) = delete;
     PDFMemStreamBuf& operator=(const PDFMemStreamBuf&) = delete;
 
-    // When memory isn't kept, blocks in front of both positions are given up as soon as a new block is
-    // needed. Their bytes can't be read again.
+    // When `keep` is false, blocks in front of the reading position are given up as soon as a new block is
+    // needed. Their bytes can't be read again. A stream that is also written keeps the blocks from the
+    // writing position on.
     void setKeepMemory(bool keep) { keepMemory_ = keep; }
-    // Appends what this source delivers to the present content.
+    // Adds the bytes of this source to the end of the content. If there was another source, its unread bytes
+    // are lost.
     void setSource(std::istream* source, bool ownsSource);
-    // Returns both positions to 0. When memory isn't kept, the source starts again, too.
+    // Sets both positions to 0. When memory isn't kept, the content is also read anew from the start of the
+    // source. This works only as long as the source hasn't been read to its end.
     void initialize();
     // The length of the whole content. Reads the rest of the source first.
     std::int64_t length();

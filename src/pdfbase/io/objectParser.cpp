@@ -28,7 +28,7 @@ std::string plainName(std::string written) {
     if (written.find('#') == std::string::npos) {
         return written;
     }
-    constexpr int lastOdd = 0xA0;  // some readers take bytes from 0x7F to 0xA0 for white space
+    constexpr int lastOdd = 0xA0;  // some programs take bytes from 0x7F to 0xA0 for white space
     std::string name;
     for (std::size_t at = 0; at < written.size(); ++at) {
         if (written[at] != '#') {
@@ -137,7 +137,7 @@ std::string FileParser::word(std::size_t longest) {
 }
 
 PDFSmartPtr<PDFObject> FileParser::literalString() {
-    // A string without an end is empty, because its bytes are the rest of the file.
+    // A string without an end is empty, because its bytes would be the rest of the file.
     return makeFileString(readLiteralString(cursor_).value_or(std::string()), false);
 }
 
@@ -177,7 +177,7 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
         }
         PDFSmartPtr<PDFObject> value;
         if (!object(value)) {
-            return dictionary;  // the closing ">>" is taken already
+            return dictionary;  // object() has already read the closing ">>", if there is one
         }
         if (value && isEntry) {
             dictionary->store(PDFName(plainName(key)), value.get());
@@ -185,9 +185,8 @@ PDFSmartPtr<PDFObject> FileParser::dictionary() {
     }
 }
 
-// Passes over an unknown word, as other readers do: if the object ended there, a save would lose everything
-// behind the word. Returns false at the end of the input, and for words that stand behind objects, such as
-// "endobj".
+// Skips an unknown word, as other programs do. If the object ended there, a save would lose everything behind
+// the word. Returns false at the end of the input, and for words that stand behind objects, such as "endobj".
 bool FileParser::unknownWord() {
     constexpr std::string_view behindObjects[] = {"endobj", "obj",     "stream",   "endstream",
                                                   "xref",   "trailer", "startxref"};
@@ -200,8 +199,8 @@ bool FileParser::unknownWord() {
     return true;
 }
 
-// Keeps the text of odd numbers such as "--5", "792-1" or "3e2". Each reader understands them in its own
-// way, and a save must not change that. For other texts, returns false and keeps nothing.
+// Keeps the text of odd numbers such as "--5", "792-1" or "3e2". Each program understands them in its own
+// way, so a save must write the same text again. For other texts, returns false and keeps nothing.
 bool FileParser::keepOddNumber(std::int64_t start, PDFNumeric& number) {
     constexpr std::size_t longest = 64;
     const std::int64_t end = cursor_.position();
@@ -267,15 +266,15 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal) {
     const auto string = makeObject<PDFString>(std::string_view(bytes));
     string->putStringType(hexadecimal);
-    // These bytes are the mark of little-endian text, but such strings are mostly binary data. So the writer
-    // must not change their byte order.
+    // Little-endian text begins with FF FE, but most strings in files that begin so are binary data. So the
+    // writer must not change their byte order.
     string->setWirteNotToBigEndian(bytes.starts_with("\xFF\xFE"));
     return string;
 }
 
 std::optional<std::int64_t> integerIn(PDFObject* object) {
     const PDFNumeric* const number = numberIn(object);
-    // Integers that exceed 32 bits are kept as reals.
+    // Integers outside the range of std::int32_t are stored as reals.
     if (!number ||
         (number->isA(OBJ_REAL) && number->getReal() < 2147483648.0f && number->getReal() > -2147483649.0f)) {
         return std::nullopt;

@@ -38,7 +38,7 @@ private:
 
     std::vector<std::uint8_t> data_;
     std::vector<Place> table_;
-    mutable std::map<unsigned, std::size_t> places_;  // rows of the table by number; for wrong indices
+    mutable std::map<unsigned, std::size_t> places_;  // rows of the table by number, for wrong indices
 };
 
 }  // namespace PDF_Base

@@ -1,5 +1,5 @@
-// A value is written by its kind. Strings and streams first take their outer form (byte order, filters), then
-// are encrypted, and only then get their escapes or their /Length.
+// A string first gets its byte order, then it is encrypted, and then it gets its escapes. A stream first gets
+// its filters, then it is encrypted, and then its /Length is known.
 
 #include "pdfbase/io/objectWriter.h"
 
@@ -33,7 +33,7 @@ std::optional<IndirectObj> SameNumbers::numberOf(const PDFIndirect& reference) c
 
 namespace {
 
-// The bytes for which the escaped content of a literal string stands.
+// Returns the bytes for which the escaped content of a literal string stands.
 std::string withoutEscapes(std::string_view escaped) {
     const std::string text = "(" + std::string(escaped) + ")";
     ByteCursor cursor(text);
@@ -130,8 +130,9 @@ void PDFWriter::writeIndirect(const IndirectObj& reference, PDFObject& object, s
     put(std::int64_t{reference.generation});
     put(" obj\n");
     const auto* const stream = objectAs<PDFStream>(&object);
+    // Cross-reference streams aren't encrypted, because they are read before the key is known.
     if (!stream || !stream->getParam() || !stream->getParam()->isType(PDFName("/XRef"))) {
-        current_ = reference;  // cross references must be readable before the key is known
+        current_ = reference;
     }
     writeObject(&object);
     current_.reset();
@@ -258,8 +259,8 @@ bool PDFWriter::isEncrypted(const PDFDictionary* streamParameters) const {
 
 void PDFWriter::writeString(const PDFString& string) {
     const bool isStoredHexadecimal = string.getStringType();
-    // The escapes of a literal string would depend on the encrypted bytes, so that its length wouldn't be
-    // fixed.
+    // A hexadecimal string has a fixed length. The length of a literal string depends on which of the
+    // encrypted bytes need escapes.
     const bool isHexadecimal = isStoredHexadecimal || (form_.hasFixedLengths && isEncrypted(nullptr));
     std::string_view bytes = string.bytes();
     std::string changed;

@@ -20,8 +20,8 @@ struct OutputSecurity;
 class PDFCORE_EXPORT ReferenceNumbers {
 public:
     virtual ~ReferenceNumbers();
-    // Returns no value when the output lacks the object that the reference names. The writer then writes
-    // null in place of the reference.
+    // No value means that the output lacks the object that the reference names. The writer then writes null
+    // in place of the reference.
     virtual std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const = 0;
 };
 
@@ -31,24 +31,27 @@ public:
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
 };
 
-// The parts of a page's contents that the output has; null when it has them all. Some readers show nothing of
-// a page when a part of its contents is missing.
+// Returns the list of a page's contents without the parts that the output lacks. Returns null when no part is
+// missing. Some viewers show nothing of a page when a part of its contents is missing.
 PDFSmartPtr<PDFObjectArray> withoutMissingParts(const PDFObjectArray& contents,
                                                 const ReferenceNumbers& numbers);
 
-// Writes objects in PDF syntax, encrypted as the security handler says, and remembers the position of each
-// numbered object. The objects themselves are never changed. Everything that writes PDF files uses this
-// class; what goes into a file, and in which order, is decided elsewhere (see fileWriter.h).
+// Writes objects in PDF syntax, encrypts them when the output is protected, and remembers the position of
+// each numbered object. The objects themselves don't change. Other code decides what goes into a file, and in
+// which order; see fileWriter.h.
 class PDFCORE_EXPORT PDFWriter {
 public:
     struct StreamForm {
-        bool compress = false;          // compresses streams that have neither /Type nor /Filter
-        bool compressTyped = false;     // `compress` then also compresses copies, and streams with a /Type
-        bool dropCryptFilters = false;  // leaves out crypt filters, which mean nothing without their security
+        // Compresses streams without a /Filter, except for those with a /Type and those that writeCopy()
+        // writes.
+        bool compress = false;
+        bool compressTyped = false;  // when true, `compress` has no exceptions
+        // Leaves out /Crypt filters, because they belong to the security of the source.
+        bool dropCryptFilters = false;
         // Gives encrypted strings a length that doesn't depend on their encrypted bytes. So a file can be
         // measured before it is written.
         bool hasFixedLengths = false;
-        // Writes nothing, and reads no content whose length is known.
+        // Counts the bytes, but writes nothing. Contents whose length is known aren't read.
         bool onlyMeasures = false;
     };
     struct Written {
@@ -56,23 +59,23 @@ public:
         std::int64_t position = 0;  // from the start of the output
     };
 
-    // The arguments must outlive the writer.
+    // The output, the numbers and the security must outlive the writer.
     PDFWriter(std::ostream& output, const ReferenceNumbers& numbers, const OutputSecurity& security,
               StreamForm form);
 
-    // Writes "12 0 obj", the object and "endobj". `lastLineEnd` is the line end before "endobj". When several
-    // objects have the same number, the one with the highest generation gets it: an object with a lower
-    // generation isn't written, or loses the number when it was written before.
+    // Writes "12 0 obj", the object and "endobj". `lastLineEnd` is the line end before "endobj". Several
+    // objects may have the same number. Then the one with the highest generation counts: an object isn't
+    // written when one with the same or a higher generation was written before.
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
-    // Writes an object of another document in the same way. The object keeps its filters, except for those
-    // that belong to the other document's security. The white space in copies differs a little.
+    // Writes an object of another document in the same way. A stream keeps its filters, except for /Crypt
+    // filters, which belong to the other document's security. The white space in copies differs a little.
     void writeCopy(const IndirectObj& reference, PDFObject& object);
 
-    // Writes a value, followed by a blank where one is needed; nothing for a null pointer.
+    // Writes a value, and a blank behind it where one is needed. Writes nothing for a null pointer.
     PDFWriter& writeObject(PDFObject* object);
     PDFWriter& writeName(const PDFName& name);
-    // Writes a dictionary. A length of 0 or more takes the place of /Length.
+    // Writes a dictionary. When `length` is 0 or more, it is written as the value of /Length.
     void writeEntries(const PDFDictionary& dictionary, std::int64_t length = -1);
 
     void put(std::string_view text) { buffer_.put(text); }
@@ -98,14 +101,15 @@ private:
     const StreamForm form_;
     std::map<unsigned, Written> written_;
     bool isCopy_ = false;
-    std::optional<IndirectObj> current_;  // the numbered object being written; nothing else is encrypted
+    // The numbered object that is being written. Nothing is encrypted when there is no value.
+    std::optional<IndirectObj> current_;
 };
 
-// The length of an object as text.
+// Returns how many bytes the object takes when it is written without encryption.
 PDFCORE_EXPORT std::size_t textLength(PDFObject& object);
 
-// An inherited value up to this length is repeated in each page. A longer value becomes an object that the
-// pages share.
+// Pages may inherit values from the page tree. When such a value is put into the pages themselves, it is
+// repeated in each page if it has up to this length. A longer value becomes an object that the pages share.
 inline constexpr std::size_t longestRepeated = 200;
 
 }  // namespace PDF_Base

@@ -11,9 +11,9 @@
 
 namespace PDF_Base {
 
-// Collects output for a stream and counts the bytes, so that the position is known even when the stream
-// can't tell it. Throws a Failure as soon as the stream refuses bytes. When the buffer is destroyed without
-// finish(), the bytes that it still holds are lost: the output counts as failed then.
+// Collects output for a stream and counts the bytes, so that the position is known even when the stream can't
+// tell it. Throws a Failure when the stream refuses bytes. Call finish() at the end: the destructor doesn't
+// pass on the bytes that the buffer still holds.
 class PDFCORE_EXPORT OutputBuffer : public std::streambuf {
 public:
     explicit OutputBuffer(std::ostream& target) : OutputBuffer(&target) {}
@@ -30,10 +30,11 @@ public:
     }
     // The number of bytes so far.
     std::int64_t position() const { return passedOn_ + (pptr() - pbase()); }
-    // Counts bytes that the caller doesn't have. Only without a target.
+    // Counts bytes that aren't written. Call it only when there is no target.
     void skip(std::int64_t count) { passedOn_ += count; }
-    // Passes everything on and flushes the stream. If the stream held a longer file before, the rest of that
-    // file is overwritten with blanks, and the last lines are repeated behind them.
+    // Passes everything on and flushes the stream. If the stream held a longer PDF file before, blanks
+    // overwrite the rest of that file. Behind the blanks, the new file's last lines from "startxref" on are
+    // repeated, because programs look for them at the end.
     void finish();
 
 protected:
@@ -43,8 +44,8 @@ private:
     void passOn();
     void coverRest();
 
-    // The number of bytes that stay known after they were passed on. They stand in front of the area for new
-    // bytes.
+    // How many of the bytes that were passed on last are kept for finish(). They stand in front of the area
+    // for new bytes.
     static constexpr std::ptrdiff_t tail_ = 64;
     std::ostream* target_;
     std::vector<char> area_;

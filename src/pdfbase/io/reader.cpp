@@ -82,7 +82,7 @@ bool isSignatureValue(const PDFDictionary& dictionary, const std::string& key) {
     return key == "/Contents" && dictionary.getValueOf("/ByteRange");
 }
 
-// Decrypts the strings in a value. Returns what is to take the place of the value.
+// Decrypts the strings in a value. Returns the object that replaces the value.
 PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& security,
                                       const IndirectObj& reference) {
     if (const auto* string = objectAs<PDFString>(value)) {
@@ -122,13 +122,13 @@ private:
     XRefEntry& entry_;
 };
 
-// One use of the cursor. Reading an object may ask for another one, for example for its /Length: the cursor
-// then goes back to the middle of the first object. After the outermost use it stays where it is, because the
-// next object is often close by.
+// Exists while an object is read with the shared cursor. In the middle of an object, another object may be
+// needed, such as its /Length. When the other object was read, the cursor goes back to the first object. When
+// the first object was read, the cursor stays where it is, because the next object is often close by.
 class CursorUse {
 public:
     CursorUse(ByteCursor& cursor, int& uses) : cursor_(cursor), uses_(uses), position_(cursor.position()) {
-        constexpr int deepest = 32;  // each use takes its part of the stack
+        constexpr int deepest = 32;  // each object that is being read takes a part of the stack
         if (uses_ == deepest) {
             throw Failure(Failure::READING, "The document's objects need each other without an end");
         }
@@ -150,7 +150,7 @@ private:
 
 }  // namespace
 
-// Other readers look for the header among the first 1,024 bytes only.
+// Other programs look for the header only in the first 1,024 bytes.
 bool canPrecedeHeader(const std::string& bytes) {
     constexpr std::string_view version = "%PDF-1.4";
     const std::string file = bytes + std::string(version) + '\n';
@@ -205,8 +205,8 @@ int PDFReader::readDocument() {
             return result;
         }
     }
-    // Objects that the cross references needed were read before the encryption was known. They are dropped,
-    // because nobody uses them any more.
+    // Objects that the cross references needed were read before the encryption was known, so they aren't
+    // decrypted. They are dropped here, and read again when somebody needs them.
     for (auto& [reference, entry] : state.xrefEntries) {
         entry.object = nullptr;
         entry.unreadable = false;
@@ -297,7 +297,7 @@ PDFObject* PDFReader::loadEntry(const IndirectObj& reference, bool decrypt) {
     } else if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
         slot = readFromObjectStream(reference.number, entry);
     }
-    if (cursor_->failed()) {  // the object may exist all the same, and a save would lose it
+    if (cursor_->failed()) {  // null would mean that there is no object, and a save would lose it
         slot = nullptr;
         throw Failure(Failure::READING, "The document can't be read any more");
     }
@@ -334,9 +334,10 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
     return stream ? stream : object;
 }
 
-// The real length of a stream's content. Other readers show the whole content, so a save must not lose what
-// /Length leaves out. When no keyword follows the stated length, the content ends at an "endstream" that is a
-// few bytes away, or else at the first keyword behind its start.
+// Returns the real length of a stream's content. Other programs show the whole content even if /Length is too
+// small, so a save must not lose a part of it. The stated length is right when "endstream" or "endobj"
+// follows. Otherwise the content ends at an "endstream" that is a few bytes away, or else at the first
+// "endstream" or "endobj" behind its start. If there is none, the stated length counts.
 std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated) {
     if (searched_ > 4 * sourceLength_) {  // contents overlap, which only happens in hostile files
         return stated;
@@ -348,7 +349,7 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     if (isClosed || isAt(*cursor_, "endobj")) {
         return stated;
     }
-    constexpr std::int64_t near = 16;  // the keywords of two streams are further apart
+    constexpr std::int64_t near = 16;  // the ends of two streams are further apart
     std::int64_t end = -1;
     cursor_->seek(std::max(start, start + stated - near));
     if (cursor_->skipBehind(closing, start + stated + near)) {
@@ -372,7 +373,8 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     return end - start;
 }
 
-// Finds the content of a stream. The cursor must stand behind the dictionary.
+// Finds the content of a stream. The cursor must stand behind the dictionary. No value means that no content
+// follows.
 std::optional<PDFReader::Content> PDFReader::findContent(PDFDictionary& dictionary) {
     if (readToken(*cursor_) != "stream" || !skipLineEnd(*cursor_)) {
         return std::nullopt;
@@ -407,7 +409,7 @@ std::int64_t PDFReader::endOfObject(const IndirectObj& reference, std::int64_t p
     return content ? content->start + std::max(content->stated, content->length) : end;
 }
 
-// The stream to which the dictionary belongs; null when no content follows it.
+// Returns the stream to which the dictionary belongs, or null when no content follows the dictionary.
 PDFSmartPtr<PDFObject> PDFReader::readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                                  bool decrypt) {
     const auto content = findContent(dictionary);
@@ -441,7 +443,8 @@ PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntr
     auto known = objectStreams_.find(container);
     if (known == objectStreams_.end()) {
         const auto* stream = objectAs<PDFStream>(loadIndirectObject({container, 0}, true));
-        // Loading the stream may have asked for one of its own objects, and so have made the entry already.
+        // While the stream was loaded, one of the objects in it may have been needed. Then the entry exists
+        // already, and emplace() leaves it as it is.
         known =
             objectStreams_.emplace(container, stream ? ObjectStream::read(*stream, budget) : nullptr).first;
     }

@@ -24,7 +24,7 @@ class PDFReader {
 public:
     PDFReader(std::istream& source, PDFDocImpl& document);
     PDFReader(const char* path, PDFDocImpl& document);  // opens the file
-    // Contents that are still in use are read into memory before the source is closed.
+    // Contents of streams that are still in use are read into memory before the source is closed.
     ~PDFReader();
     PDFReader(const PDFReader&) = delete;
     PDFReader& operator=(const PDFReader&) = delete;
@@ -33,14 +33,15 @@ public:
     int readDocument();
 
     // Returns an object of the source, or null when the source doesn't have it. If the object is only a
-    // reference to another object, returns the other object. Throws a std::exception when the source fails,
-    // or when a content can't be decrypted.
+    // reference to another object, returns the other object. Throws a std::exception when the source can't be
+    // read any more, when a content can't be decrypted, or when the objects would take too much time or
+    // memory.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
     // Returns the position behind the object that begins at `position`. For a stream, this is the position
     // behind its content. If /Length isn't the real length of the content, the larger of the two lengths
-    // counts. The object isn't kept. `isFixed` tells whether the end stays the same when other bytes follow
-    // the object.
+    // counts. The object isn't kept. `isFixed` becomes true when this end stays the same, whatever bytes are
+    // appended to the source.
     std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position, bool& isFixed);
 
     // The source, which many callers share: clear() it before use, and don't rely on its position or state.

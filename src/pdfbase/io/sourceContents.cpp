@@ -43,8 +43,8 @@ public:
         return users_->source->gcount();
     }
 
-    // Reads the content into memory, while the source still exists. The document is being closed, so that
-    // nobody can be told of a failure: the next read() tells it.
+    // Reads the content into memory, while the source still exists. The document is being closed, so nobody
+    // can be told of a failure now. After a failure, the next read() throws.
     void fetch() {
         try {
             std::vector<char> bytes(static_cast<std::size_t>(length_));

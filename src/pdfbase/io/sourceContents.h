@@ -8,8 +8,8 @@
 
 namespace PDF_Base {
 
-// Hands out contents of streams that stay in the source until somebody wants them. Before this object ends,
-// contents that are still in use are read into memory.
+// Hands out the contents of streams. Their bytes stay in the source until somebody reads them. The destructor
+// reads the contents that are still in use into memory, because the source may be closed afterwards.
 class SourceContents {
 public:
     explicit SourceContents(std::istream& source);

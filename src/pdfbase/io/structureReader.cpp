@@ -1,7 +1,7 @@
-// A load reads the linearization and the open action. The load option tells whether a load also reads the
-// page list and the article threads. Name trees and bookmarks are read when somebody needs them. Reading
-// marks nothing as modified. Every node of a tree is visited only once, because the nodes of a damaged file
-// may lead back to themselves.
+// A load finds out whether the document is web-optimised, and reads the open action. The load option tells
+// whether a load also reads the page list and the article threads. Name trees and bookmarks are read when
+// somebody needs them. Reading marks nothing as modified. Every node of a tree is visited only once, because
+// the nodes of a damaged file may lead back to themselves.
 
 #include "pdfbase/io/structureReader.h"
 
@@ -28,7 +28,7 @@ PDFDictionary* pageTreeRoot(PDFDocImpl& document) {
     return entry<PDFDictionary>(catalog, "/Pages", document.owner);
 }
 
-// Walks a tree of dictionaries with /Kids in the order of the file, without recursion.
+// Walks through a tree whose nodes have their children in /Kids, without recursion.
 class TreeWalk {
 public:
     explicit TreeWalk(PDFDocument* document) : document_(document) {}
@@ -52,7 +52,8 @@ public:
         PDFSmartPtr<PDFObjectArray> kids(entry(node, "/Kids", document_));
         const bool isNew = kids && visited_.insert(node).second;
         if (isNew) {
-            constexpr std::size_t mostRepeated = 100'000;  // thousands of nodes may share thousands of kids
+            // In a hostile file, thousands of nodes may share thousands of kids.
+            constexpr std::size_t mostRepeated = 100'000;
             repeated_ += visited_.insert(kids.get()).second ? 0 : kids->elements.size();
             if (repeated_ > mostRepeated) {
                 throw Failure(Failure::READING,
@@ -63,7 +64,7 @@ public:
         return isNew;
     }
 
-    // How many nodes are above the kid given last.
+    // How many nodes are above the kid that next() returned last.
     std::size_t depth() const { return open_.size(); }
 
 private:
@@ -79,9 +80,9 @@ private:
 };
 
 // Steps from page to page, and watches whether the tree is as the standard wants it. In a tree with faults,
-// readers may find different pages: some readers rely on /Count, /Type and /Parent, and some ignore pages
-// that the tree doesn't name by references. A page that stands in the tree twice is a fault, too: it has only
-// one /Parent, so edits would mix up its places.
+// other programs may find different pages. Some rely on /Count, /Type and /Parent, and some ignore pages that
+// the tree holds directly instead of by references. A page that stands in the tree twice is a fault, too: it
+// has only one /Parent, so edits would mix up its places.
 class PageWalk {
 public:
     PageWalk(PDFDocument* document, PDFDictionary* root)
@@ -140,7 +141,7 @@ private:
     }
 
     // Whether /Parent leads to another node than the one that holds the page. Edits look for the page in that
-    // node, and readers disagree about what the page inherits: some look for it where /Parent leads, others
+    // node, and programs disagree about what the page inherits: some look for it where /Parent leads, others
     // in the nodes that lead to the page. A page without /Parent is only odd when it inherits something.
     bool hasOtherParent(PDFDictionary& page) {
         const auto* const reference = objectAs<PDFIndirect>(page.getValueOf("/Parent"));
@@ -276,8 +277,8 @@ void readOpenAction(PDFDocImpl& document, PDFObject* value) {
 
 }  // namespace
 
-// A dictionary without the right /Type counts as a page when other readers show it as a page: a save must
-// not lose it.
+// A dictionary without the right /Type counts as a page when other programs show it as a page, because a save
+// must not lose it.
 PagePart partOfPageTree(PDFDictionary& dictionary, PDFDocument* document) {
     const auto* const type = entry<PDFName>(&dictionary, "/Type", document);
     if (type && *type == "/Page") {

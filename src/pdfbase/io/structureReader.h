@@ -17,14 +17,15 @@ class PDFDocument;
 // the catalog or its page tree is missing.
 bool readCatalog(PDFDocImpl& document);
 
-// Reads the named destinations, unless they have been read or the load option leaves them out.
+// Reads the named destinations. Does nothing when they have been read before, or when the document was loaded
+// without them.
 PDFCORE_EXPORT void needNamedDestinations(PDFDocImpl& document);
 
 struct NamedValue {
     std::string name;  // the bytes of the name
     PDFSmartPtr<PDFObject> value;
 };
-// The entries of one of the catalog's name trees, in their order.
+// Returns the entries of the name tree that the catalog's /Names has under `key`, in their order.
 std::vector<NamedValue> readNameTree(PDFDocImpl& document, const char* key);
 
 // The kinds of elements in the /Kids of a page tree. Without a document, references are followed in the
@@ -32,12 +33,11 @@ std::vector<NamedValue> readNameTree(PDFDocImpl& document, const char* key);
 enum class PagePart { PAGE, NODE, NONE };
 PDFCORE_EXPORT PagePart partOfPageTree(PDFDictionary& dictionary, PDFDocument* document = nullptr);
 
-// Fills the page list; does nothing when that happened before.
+// Fills the page list, unless this was done before. Returns false when it finds no page tree.
 bool loadPageTree(PDFDocImpl& document);
 
-// Returns the additional object numbers of nodes in the page tree. An object may be nothing but a reference
-// to another object. So the tree may name the same node by several numbers, although its pages count only
-// once.
+// An object may be nothing but a reference to another object. So the page tree may name the same node by
+// several object numbers. Returns all but one of the numbers of each such node.
 std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document);
 
 // Returns the numbers of the objects that hold the document together: the catalog and whatever else the

@@ -9,9 +9,9 @@
 
 namespace PDF_Base {
 
-// The limit of memory for what a document keeps of its compressed objects and cross references, because a few
-// kilobytes of Flate data can stand for gigabytes. The limit grows with the source, and is beyond what any
-// real document needs.
+// Limits the memory that a document may take for its unpacked objects and cross references. Without a limit,
+// a few kilobytes of Flate data could fill gigabytes. The limit grows with the length of the source, and is
+// beyond what any real document needs.
 class UnpackingBudget {
 public:
     static constexpr std::size_t smallestObject = 64;  // the least memory that one object takes

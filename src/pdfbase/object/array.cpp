@@ -35,7 +35,8 @@ template class PDFArray<long>;
 template class PDFArray<float>;
 
 void storeIn(PDFObjectArray& array, PDFObject* element) {
-    array.elements.push_back(PDFSmartPtr<PDFObject>(element));  // held first: the array may fail to grow
+    // The smart pointer deletes a new element when the array can't grow.
+    array.elements.push_back(PDFSmartPtr<PDFObject>(element));
     if (element) {
         element->setParent(&array);
     }

@@ -21,9 +21,9 @@ inline constexpr ObjType of<float> = OBJ_REAL_ARRAY;
 
 }  // namespace arrayKinds
 
-// An array of objects, integers or reals. Everybody may read `elements`; the arrays of a document are edited
-// with appendTo, insertInto and eraseFrom, which mark the change. Only storeIn() makes the array the parent
-// of a new element.
+// An array of objects, integers or reals. Any code may read `elements`. To change an array of a document, use
+// appendTo(), insertInto() and eraseFrom(), which mark it as modified. Only storeIn() makes the array the
+// parent of a new element.
 template <class T>
 class PDFCORE_EXPORT PDFArray : public PDFObject {
 public:
@@ -49,7 +49,8 @@ class PDFCORE_EXPORT PDFIntArray : public PDFArray<long> {};
 
 class PDFCORE_EXPORT PDFRealArray : public PDFArray<float> {};
 
-// Four reals in the order given; for page boxes the lower left and the upper right corner.
+// Four reals in the given order. For a page box, they are x and y of the lower left corner, and x and y of
+// the upper right corner.
 class PDFCORE_EXPORT PDFRect : public PDFRealArray {
 public:
     PDFRect(float first, float second, float third, float fourth) {
@@ -57,7 +58,8 @@ public:
     }
 };
 
-// Adds an element and makes the array its parent. Doesn't mark the array as modified: for reading a file.
+// Adds an element and makes the array its parent. Doesn't mark the array as modified, because it is used when
+// a file is read.
 PDFCORE_EXPORT void storeIn(PDFObjectArray& array, PDFObject* element);
 
 template <class T>

@@ -14,8 +14,8 @@ namespace PDF_Base {
 class PDFDocument;
 class PDFWriter;
 
-// Names and their values, in the order of the names' bytes; also the base of every dictionary-shaped object
-// (pages, fonts, annotations, ...). Values are handed out borrowed: the dictionary owns them.
+// Names and their values, in the order of the names' bytes. Pages, fonts, annotations and the like derive
+// from this class. The caller doesn't own the values that the functions return.
 class PDFCORE_EXPORT PDFDictionary : public PDFObject {
 public:
     using Entries = std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>>;
@@ -31,14 +31,15 @@ public:
 
     // Null when the entry is absent. A reference is returned as it is.
     PDFObject* getValueOf(const PDFName& name) const;
-    // A reference is followed through the document; a direct value gets this dictionary as its parent.
+    // Like getValueOf(), but for a reference, returns the object that it names in `document`. A value that
+    // isn't a reference gets this dictionary as its parent.
     PDFObject* getParsedValueOf(PDFDocument* document, const PDFName& name);
-    // Like getParsedValueOf(), but changes no parent. Also returns whether the dictionary holds the value
-    // directly.
+    // Like getParsedValueOf(), but changes no parent. The second result is true when the dictionary holds the
+    // value itself, not a reference to it.
     std::pair<PDFObject*, bool> getMacroParsedValueOf(PDFDocument* document, const PDFName& name);
 
-    // Sets an entry and leaves the modified flag as it is: for reading a file, and for getters that remember
-    // an inherited value. Null removes the entry.
+    // Sets an entry and leaves the modified flag as it is. This is for code that reads a file, and for
+    // getters that remember an inherited value. Null removes the entry.
     void store(const PDFName& name, PDFObject* value);
 
     // The next functions mark the outermost container as modified. Null removes the entry.
@@ -61,8 +62,8 @@ public:
     void remove(const PDFName& name);
     void clear();
 
-    // Add the other dictionary's entries that are absent here; both then share the values. merge() marks this
-    // dictionary as modified even when nothing was added.
+    // Both functions add the entries of `other` that are absent here. The two dictionaries then share the
+    // values. merge() marks this dictionary as modified even when nothing was added.
     void merge(const PDFDictionary& other);
     void mergeDifferent(const PDFDictionary& other);
 
@@ -76,7 +77,7 @@ public:
     // Whether /Type is this name.
     bool isType(const PDFName& type) const;
 
-    // Adds the entries of a dictionary in PDF syntax ("<</Type/Font ...>>").
+    // Reads a dictionary in PDF syntax, such as "<</Type/Font>>", and sets its entries here.
     void setContent(const char* text, long length);
 
     bool doWrite(PDFWriter* writer) { return output(writer); }
@@ -94,7 +95,7 @@ private:
     Entries entries_;
 };
 
-// Sets a number in a dictionary of a document, so that the next save knows of it.
+// Sets a number in a dictionary of a document, and marks the change, so that the next save writes it.
 template <class Number>
 void setNumber(PDFDictionary& dictionary, const PDFName& name, Number value) {
     dictionary.setValue(name, value);

@@ -13,10 +13,10 @@
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
 
-// The values that files hold in their dictionaries and arrays, read and written as plain values. Any value
-// may be a reference, and any may be missing or of another kind than expected: the functions handle all of
-// that, and a null dictionary has no entries. References are followed through `document`, or, when it is
-// null, through the document that they were read from.
+// These functions read and write the entries of dictionaries and the elements of arrays as plain C++ values.
+// For a reference, they use the object that it names. For a value that is missing or of another kind, they
+// return nothing. A null dictionary counts as empty. References are looked up in `document`. When it is null,
+// they are looked up in the document that they were read from.
 namespace PDF_Base {
 
 // Returns the object that a reference names, and any other value itself. Returns null when there is no such
@@ -28,8 +28,8 @@ T* followed(PDFObject* value, PDFDocument* document = nullptr) {
     return objectAs<T>(followed(value, document));
 }
 
-// The object to which the value of an entry leads. A value held directly gets the dictionary as its parent,
-// so that changes in it are saved.
+// Returns the value of an entry. For a reference, returns the object that it names. A value that isn't a
+// reference gets the dictionary as its parent, so that changes in it are saved.
 PDFCORE_EXPORT PDFObject* entry(PDFDictionary* dictionary, const PDFName& key,
                                 PDFDocument* document = nullptr);
 
@@ -39,8 +39,8 @@ T* entry(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document = 
     return objectAs<T>(entry(dictionary, key, document));
 }
 
-// Like entry(), but never without a result: when the entry is missing or of another kind, a new object takes
-// its place.
+// Like entry(), but always returns an object. When the entry is missing or of another kind, a new object
+// takes its place.
 template <class T = PDFDictionary>
 T& neededEntry(PDFDictionary& dictionary, const PDFName& key, PDFDocument* document) {
     if (!entry<T>(&dictionary, key, document)) {
@@ -73,7 +73,7 @@ PDFCORE_EXPORT std::size_t readNumbers(PDFObject* array, std::span<float* const>
 // The put functions mark the dictionary as modified, so that the next save writes the change.
 PDFCORE_EXPORT void putName(PDFDictionary& dictionary, const PDFName& key, std::string_view nameWithSlash);
 PDFCORE_EXPORT void putText(PDFDictionary& dictionary, const PDFName& key, std::u16string_view text);
-// Writes the bytes as they are: ASCII text, dates, identifiers.
+// Stores the bytes as they are. This is for ASCII text, dates and identifiers.
 PDFCORE_EXPORT void putText(PDFDictionary& dictionary, const PDFName& key, std::string_view bytes);
 PDFCORE_EXPORT void putNumbers(PDFDictionary& dictionary, const PDFName& key, std::span<const float> numbers);
 inline void putNumbers(PDFDictionary& dictionary, const PDFName& key, std::initializer_list<float> numbers) {

@@ -20,18 +20,19 @@ struct PDFCORE_EXPORT PDFExceptionInterface {
     PDFExceptionInterface& operator=(const PDFExceptionInterface&) = default;
 };
 
-// The process's log of error records: for callers that want to collect what went wrong and show it later. It
-// may be used from one thread at a time.
+// The only log of error records in the process. Callers can collect in it what went wrong, and show it later.
+// Only one thread at a time may use it.
 class PDFCORE_EXPORT PDFErrSetting {
 public:
     // The level has no effect, it is only stored: the log takes records of any level.
     static void setErrLevel(int level);
     static int getErrLevel();
 
-    // Takes a record made with `new`. A log with more than 1000 records is emptied first.
+    // Adds a record that was made with `new`. The log deletes it later. When the log has more than 1000
+    // records, it is emptied first.
     static void addException(PDFExceptionInterface* record);
     static unsigned getErrCount();
-    static PDFExceptionInterface* getError(unsigned index);  // borrowed; null beyond the last
+    static PDFExceptionInterface* getError(unsigned index);  // the log owns the record; null beyond the last
     static void clear();
     // Writes a line for each record and empties the log.
     static std::ostream& dump(std::ostream& out);

@@ -17,9 +17,9 @@ public:
         SECURITY,     // passwords, encryption, digests
         SIGNATURE,    // making or checking a signature
         TIME_STAMP,   // getting a time stamp, or putting it into a signature
-        UNSUPPORTED,  // nothing is wrong, but we can't do it
+        UNSUPPORTED,  // the program can't do it, although nothing is wrong
         DRAWING,      // text, lines, marks
-        PICTURE,      // a file or page to be shown
+        PICTURE,      // a picture or page that is to be put on a page
     };
 
     // `what` tells what couldn't be done, `object` names the file or page concerned.

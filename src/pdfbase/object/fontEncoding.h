@@ -6,7 +6,8 @@
 
 namespace PDF_Base {
 
-// PDFDocEncoding as an encoding of fonts, for the text that viewers write into forms and annotations.
+// The /Encoding of fonts whose text is in PDFDocEncoding. Viewers use such fonts when they write text into
+// forms and annotations.
 inline constexpr std::string_view encodingOfFonts =
     "<</Differences[24/breve/caron/circumflex/dotaccent/hungarumlaut/ogonek/ring/tilde 39/quotesingle 96/"
     "grave 128/bullet/dagger/daggerdbl/ellipsis/emdash/endash/florin/fraction/guilsinglleft/guilsinglright/"

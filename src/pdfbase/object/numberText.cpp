@@ -18,7 +18,7 @@ std::size_t readNumber(std::string_view text, PDFNumeric& number) {
         number.store(static_cast<long>(*found.whole));
     } else if (found.length > 0) {
         number.store(found.real);
-        if (found.digits > 6) {  // numbers with fewer digits are always written as they were
+        if (found.digits > 6) {  // PDFWriter writes up to 6 digits exactly
             number.keepSourceText(text.substr(0, found.length));
         }
     }

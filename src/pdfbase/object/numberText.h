@@ -11,12 +11,12 @@ namespace PDF_Base {
 
 class PDFNumeric;
 
-// The text that the writer puts for the number: its source text when it has one.
+// Returns the text that PDFWriter writes for the number. This is the source text, if the number has one.
 PDFCORE_EXPORT std::string numberText(const PDFNumeric& number);
 
 // Reads the number at the start of the text and returns its length in bytes, or 0 when there is none. "12"
-// gives an integer. "12.", "-.5" and integers beyond 32 bits give a real, which keeps its source text where
-// needed.
+// gives an integer. "12.", "-.5" and integers that don't fit in a std::int32_t give a real. The real keeps
+// its source text when the value alone may be less exact.
 PDFCORE_EXPORT std::size_t readNumber(std::string_view text, PDFNumeric& number);
 
 // Reads the number at a cursor. When there is no number, returns false and leaves the cursor where it was.

@@ -43,7 +43,8 @@ public:
     int removeRef() const { return --count_; }
     int getRefCount() const { return count_; }
 
-    // Kinds are compared for equality; a real number is no integer, a stream no dictionary.
+    // Returns true only when the object has exactly this kind. A real number isn't an OBJ_INTEGER, and a
+    // stream isn't an OBJ_DICTIONARY.
     bool isA(ObjType kind) const { return kind_ == kind; }
     static ObjType getStaticType() { return OBJ_NONE; }
 
@@ -62,14 +63,16 @@ private:
     mutable std::int32_t count_ = 0;
 };
 
-// Any PDF value. It knows the container that holds it, so that a change anywhere marks the outermost
-// container, normally a numbered object of the document, as modified. The value doesn't own its container.
-// When a value leaves a container, the container clears the value's pointer to it.
+// Any PDF value. Its parent is the array or dictionary that holds it, or null when nobody has set a parent. A
+// change marks the outermost container as modified. This is normally a numbered object of the document. A
+// value doesn't own its parent. When a value leaves a container, the container clears the value's pointer to
+// it.
 class PDFCORE_EXPORT PDFObject : public PDFRCObject {
 public:
     PDFObject() = default;
     explicit PDFObject(ObjType kind) { kind_ = kind; }
-    // A copy belongs to no container and counts as unmodified and unwritten.
+    // A new copy has no parent, and counts as unmodified and unwritten. An assignment leaves the parent and
+    // both flags as they were.
     PDFObject(const PDFObject& other) : PDFRCObject(other) {}
     PDFObject& operator=(const PDFObject& other) {
         PDFRCObject::operator=(other);
@@ -98,8 +101,8 @@ public:
         }
     }
 
-    // With `deep`, returns a copy of everything held directly; references stay references. Without `deep`,
-    // most kinds return themselves.
+    // With `deep`, returns a copy of the object and of everything in it. The objects that references name
+    // aren't copied. Without `deep`, most kinds of objects return themselves.
     virtual PDFSmartPtr<PDFObject> clone(bool deep) = 0;
 
 protected:
@@ -111,7 +114,7 @@ private:
     bool written_ = false;
 };
 
-// Whether there is a value: in files the null object means the same as no object.
+// Whether there is a value. In files, the null object means the same as no object.
 inline bool isPresent(const PDFObject* value) {
     return value && !value->isA(OBJ_NULL);
 }

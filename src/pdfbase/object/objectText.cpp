@@ -9,8 +9,9 @@
 #include "pdfbase/syntax/hexText.h"
 #include "pdfbase/syntax/tokens.h"
 
-// The next byte decides which object is read; numbers come last, after a look for "1 0 R". Everything runs on
-// a ByteCursor, and the public readers put the stream where the cursor stopped.
+// The next byte decides which object is read. When it is none of the known bytes, the parser first tries to
+// read a reference such as "1 0 R", and then a number. The parser reads through a ByteCursor. Afterwards, the
+// functions of the header move the stream to the place where the cursor stopped.
 
 namespace PDF_Base {
 
@@ -238,7 +239,8 @@ bool TextParser::fill(PDFIndirect& reference) {
     return true;
 }
 
-// Runs a part of the parser on a stream, from its position on.
+// Calls `read` with a parser that begins at the position of the stream. Then moves the stream behind the
+// bytes that were read.
 template <class Read>
 auto readFrom(std::istream& source, Read read) {
     source.clear();  // a stream at its end tells no position

@@ -9,12 +9,12 @@
 namespace PDF_Base {
 
 // Reads objects from texts that the product and its callers hold as templates, such as
-// "<</Type/Font/BaseFont/Helvetica>>". The rules are simpler and more lenient than those for files: a literal
-// string ends at its first unescaped ")" or line feed, references belong to no document, there are no
-// comments.
+// "<</Type/Font/BaseFont/Helvetica>>". The rules differ from those for files. A literal string ends at its
+// first unescaped ")" or line feed. References belong to no document. A "%" doesn't begin a comment.
 //
 // When the text has another kind of object than a function expects, the argument stays as it was. But
-// readNumeric() then stores 0, and readName() stores an empty name. The stream must be able to seek.
+// readNumeric() then stores 0, and readName() stores an empty name. For a dictionary, readString() stores an
+// empty string. The stream must be able to seek.
 
 // Returns false when no object starts here, for example at the end of the input or of an enclosing array,
 // and when objects are nested more than 500 deep. For a single ">", returns true but gives no object.

@@ -8,8 +8,8 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// Number and generation of an indirect object: the key of every object map. Ordered by number, then
-// generation.
+// The number and the generation of an object. Maps of objects have it as their key. It is ordered by number,
+// then by generation.
 struct IndirectObj {
     unsigned number = 0;
     unsigned generation = 0;
@@ -32,7 +32,7 @@ public:
     explicit PDFIndirect(const IndirectObj& reference) : PDFObject(OBJ_INDIRECT), reference_(reference) {}
     PDFIndirect(const PDFIndirect&) = default;
 
-    // init() copies everything but the document.
+    // init() copies the number and the generation. The assignment also copies the document.
     void init(const PDFIndirect& other);
     void operator=(const PDFIndirect& other);
 
@@ -44,8 +44,8 @@ public:
     PDFDocument* getDoc() const { return document_; }
     void setDoc(PDFDocument* document) { document_ = document; }
 
-    // The object that this reference names in the given document, decrypted. The document owns the object.
-    // Null when the object can't be loaded. The reference's own document is not asked.
+    // Returns the object that this reference names in `document`, decrypted. The document owns the object.
+    // Returns null when `document` is null or has no such object. The result of getDoc() doesn't matter.
     PDFObject* parse(PDFDocument* document, ParseType type = PARSE_NORMAL);
 
     // Always returns a new plain reference; the object that it names is not cloned.

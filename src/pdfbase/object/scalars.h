@@ -23,9 +23,8 @@ private:
     bool value_;
 };
 
-// A 32-bit integer or a single-precision real; the kind tells which. An integer outside 32 bits becomes a
-// real. A number read from a file may also carry its source text, when the text is more exact than the
-// stored value.
+// A std::int32_t or a float; the kind tells which. A larger integer becomes a float. A number may also have a
+// source text. It is written in place of the value, because the value may be less exact.
 class PDFCORE_EXPORT PDFNumeric : public PDFObject {
 public:
     PDFNumeric() : PDFNumeric(0) {}
@@ -37,8 +36,7 @@ public:
     PDFNumeric& operator=(const PDFNumeric&) = delete;
     ~PDFNumeric() override;
 
-    // The fraction of a real number is cut off. Large integers that carry their source text are returned
-    // exactly.
+    // The fraction of a real number is cut off. Large integers that have a source text are returned exactly.
     long getInt() const;
     float getReal() const;
 
@@ -49,17 +47,19 @@ public:
     void setValue(float value);
     void setValue(double value) { setValue(static_cast<float>(value)); }
 
-    // Sets the value without marking the number as modified: for reading a file.
+    // Sets the value without marking the number as modified, because it is used when a file is read. Removes
+    // the source text.
     void store(long value);
     void store(float value);
 
-    // Remembers how the file wrote the number, if writing our value would give another number.
+    // Keeps `source` as the source text, but only when the value would be written as another number.
     void keepSourceText(std::string_view source);
     // The source text, which is written in place of the value; empty when the number has none.
     std::string_view getSourceText() const;
 
     PDFSmartPtr<PDFObject> clone(bool deep) override;
-    // Lets a checked PDFSmartPtr<PDFNumeric> take integers only; numberIn() takes reals, too.
+    // Because of this result, a PDFSmartPtr<PDFNumeric> made from a PDFObject takes only integers. numberIn()
+    // takes reals, too.
     static ObjType getStaticType() { return OBJ_INTEGER; }
 
 private:
@@ -70,7 +70,7 @@ private:
     std::unique_ptr<const std::string> sourceText_;
 };
 
-// The object as a number, integer or real; else null.
+// Returns the object as a number. Returns null when it is neither an integer nor a real.
 PDFCORE_EXPORT PDFNumeric* numberIn(PDFObject* object);
 
 class PDFCORE_EXPORT PDFNull : public PDFObject {

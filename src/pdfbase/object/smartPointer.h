@@ -8,8 +8,8 @@
 
 namespace PDF_Base {
 
-// The object as a T, or null when it is null, of another kind or of another class. Borrowed, like the
-// argument.
+// Returns the object as a T. Returns null when the object is null, of another kind or of another class. The
+// result is a plain pointer, so it doesn't keep the object alive.
 template <class T>
 T* objectAs(PDFObject* object) {
     if constexpr (std::is_same_v<T, PDFObject>) {

@@ -15,7 +15,8 @@ class PDFCORE_EXPORT ContentSource {
 public:
     virtual ~ContentSource();
     virtual std::int64_t length() const = 0;
-    // Reads up to `count` bytes from a position counted from the start of the content; gives the number read.
+    // Reads up to `count` bytes. `position` counts from the start of the content. Returns the number of bytes
+    // that were read.
     virtual std::int64_t read(std::int64_t position, char* to, std::int64_t count) = 0;
 };
 
@@ -41,34 +42,36 @@ public:
     const char* getContent() const;  // null when there is none
     std::span<const std::uint8_t> bytes() const;
 
-    // Whether the content still lies in its source. fetchContent() reads the content and keeps it, and so do
-    // the functions that give its bytes.
+    // Whether the content still lies in its source. fetchContent() reads the content and keeps it in memory.
+    // So do getContent(), bytes() and a deep clone().
     bool isDeferred() const { return source_ != nullptr; }
     void fetchContent() const;
-    // Writes the content to `output` in small pieces, without keeping it in memory. Returns the number of
-    // bytes that `output` took. A number below getLength() means that the source ended early or that the
-    // output failed.
+    // Writes the content to `output`. A content that still lies in its source is copied in small pieces, and
+    // isn't kept in memory. Returns the number of bytes that `output` took. When this is less than
+    // getLength(), `output` didn't get the whole content.
     std::int64_t copyContentTo(std::ostream& output) const;
 
     bool isDecodedStream() const { return decoded_; }
     void setIsDecodedStream(bool decoded) { decoded_ = decoded; }
 
-    // Replace the content and leave flags and /Length as they are: for reading, decrypting and decoding.
+    // Both functions replace the content, but leave the modified flag and /Length as they are. They are used
+    // when a stream is read, decrypted or decoded.
     void storeContent(std::vector<std::uint8_t> bytes);
     void storeContent(std::shared_ptr<ContentSource> source);
 
     // The next functions edit the stream and mark it as modified; erase() and resize() don't mark an empty
     // stream.
     void erase();
-    void resize(int count);  // zeroed bytes
+    void resize(int count);  // the new content has `count` zero bytes
     void setLength(int length);
     void setContent(const char* bytes, long length);  // sets /Length, too
     void put(const PDFName& name, PDFObject* value);  // into the dictionary
 
     bool hasChanges() const { return isModified() || (parameters_ && parameters_->isModified()); }
 
-    // Reads the content behind the keyword "stream": as many bytes as setLength() announced, or fewer when
-    // the source ends before. When no end of line follows the keyword, returns false and changes nothing.
+    // Reads the content from a source that stands behind the keyword "stream". Reads as many bytes as
+    // getLength() says, or fewer when the source ends before. When no end of line follows the keyword,
+    // returns false and doesn't change the stream.
     bool readStream(std::istream* source);
 
     PDFSmartPtr<PDFObject> clone(bool deep) override;

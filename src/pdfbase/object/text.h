@@ -9,34 +9,37 @@ namespace PDF_Base {
 
 class PDFOriginObj;
 
-// A PDF string: bytes, and how they are to be written. Text is UTF-16 when the bytes begin with a byte-order
-// mark, which is part of the content and of the length; else it is PDFDocEncoding.
+// A PDF string: bytes, and how they are to be written. When the bytes begin with a byte-order mark, they are
+// text in UTF-16, otherwise in PDFDocEncoding. The mark is part of the content and counts in its length.
 class PDFCORE_EXPORT PDFString : public PDFObject {
 public:
     PDFString() : PDFObject(OBJ_STRING) {}
     explicit PDFString(const char* text);
     PDFString(const char* bytes, int length, bool noEdit = false);
     explicit PDFString(std::string_view bytes);
-    // A byte-order mark is put in front of the units. Without `bigEndian`, the units may already begin with a
-    // mark: then no second mark is added.
+    // These constructors put a byte-order mark in front of the units. `bigEndian` tells which byte order the
+    // units have. Without it, they have the byte order of this machine. They may then also begin with a mark,
+    // and no second mark is added.
     PDFString(const char16_t* units, int count);
     PDFString(const char16_t* units, int count, bool bigEndian);
     explicit PDFString(std::u16string_view text);
-    // Reads a string that the file has in hexadecimal digits, such as <48656C6C6F>. Any other bytes give an
-    // empty string.
+    // Reads a string in hexadecimal digits, such as <48656C6C6F>, up to the first character that is no digit.
+    // Any other object gives an empty string.
     explicit PDFString(const PDFOriginObj* origin);
     PDFString(const PDFString&) = default;
-    // Copies the bytes and the write-as-stored flag, and clears the other two flags.
+    // Copies the bytes and the flag of IsWriteNotToBigEndian(). Clears the flags of getStringType() and
+    // isNoEdit().
     PDFString& operator=(const PDFString& other);
 
     // The next functions replace the content. They mark the string as modified if it was filled before.
     void putString(const char* bytes, long length);  // throws std::length_error for a negative length
     void putString(std::string_view bytes);
-    void putUniStr(const char16_t* units, long count, bool bigEndian);  // the units are stored as given
+    void putUniStr(const char16_t* units, long count, bool bigEndian);  // `bigEndian` as in the constructor
     void putUniStr(const char16_t* units, long count);
     void setHexStr(const char* digits, int count);
 
-    // The bytes are borrowed and may contain zeros; null when the string was never filled.
+    // Returns the bytes, which the string owns. They may contain zeros. Returns null when the string was
+    // never filled.
     const char* getString() const { return storage_.empty() ? nullptr : storage_.data(); }
     long getLenth() const { return static_cast<long>(bytes().size()); }
     std::string_view bytes() const;
@@ -58,15 +61,15 @@ public:
     // Removes language escape sequences (ESC ... ESC) from a Unicode string.
     void treatUnicodeStr();
 
-    // Convert between percent-escaped UTF-8 and the narrow interface encoding; see uriText.h. Content that
-    // can't be converted stays as it is.
+    // URIEncodeToCode() converts percent-escaped UTF-8 to the narrow encoding of the interfaces, and
+    // toURIEncode() converts it back; see uriText.h. Content that can't be converted stays as it is.
     void URIEncodeToCode();
     void toURIEncode();
 
     // True: the string is written as <...> instead of (...).
     void putStringType(bool hex) { hex_ = hex; }
     bool getStringType() const { return hex_; }
-    // True: the writer doesn't escape the bytes of a literal string.
+    // True: the bytes already have the escapes of a literal string, so the writer adds none.
     void setNoEdit(const bool& noEdit) { noEdit_ = noEdit; }
     bool isNoEdit() const { return noEdit_; }
     bool getEditMode() const { return noEdit_; }
@@ -92,7 +95,7 @@ private:
 // A string that holds the text in the byte order of files, which is big-endian.
 PDFCORE_EXPORT PDFSmartPtr<PDFString> textForFile(std::u16string_view text);
 
-// A PDF name, kept with its leading slash and its escapes exactly as given. Names compare as unsigned bytes.
+// A PDF name. It keeps its leading slash and its escapes as they were given. Names are compared byte by byte.
 class PDFCORE_EXPORT PDFName : public PDFObject {
 public:
     PDFName() : PDFObject(OBJ_NAME) {}

@@ -19,7 +19,8 @@ bool isRowEnd(const PDFTreeNodeTD* node) {
     return !node || node->isSentinel();
 }
 
-// The last sibling before `end`, or null when `end` doesn't follow `first` in its row.
+// Returns the last sibling before `end`. Null and the sentinel stand for the end of the row. Returns null
+// when `end` doesn't follow `first` in its row.
 PDFTreeNodeTD* lastBefore(PDFTreeNodeTD* first, const PDFTreeNodeTD* end) {
     PDFTreeNodeTD* last = first;
     while (last->nextSibling != end) {

@@ -41,20 +41,21 @@ public:
     PDFIterator() = default;
     PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
     PDFIterator(const PDFIterator&) = default;
-    // An iterator along siblings may stand behind the last sibling. When such an iterator is copied or
-    // assigned to a pre-order iterator, the result stands on the next node that is neither in the row nor
-    // below it. An assignment copies the type, too.
+    // Both functions take the position of `other`, with one exception. When `other` walks along siblings and
+    // has gone behind the last one, a pre-order iterator goes to the next node that is neither one of these
+    // siblings nor below one of them. The assignment also takes the type of `other`, after the position.
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
     PDFIterator& operator=(const PDFIterator& other);
 
     // Iterators are equal when they stand on the same node.
     bool operator==(const PDFIterator& other) const { return node_ == other.node_; }
 
-    // The node's own pointer to its object, which may be replaced. There must be a node.
+    // Returns the pointer in the node, so callers can give the node another object. The iterator must stand
+    // on a node.
     PDFSmartPtr<PDFObject>& operator*() const { return node_->object; }
     PDFSmartPtr<PDFObject>& operator->() const { return node_->object; }
 
-    // Makes the next step in pre-order pass over the children of this node.
+    // The next ++ in pre-order skips all nodes below this node.
     void skipChildren() { skipChildren_ = true; }
 
     PDFIterator& operator++();
@@ -75,11 +76,7 @@ private:
     bool skipChildren_ = false;
 };
 
-// An ordered tree with any number of roots, each node holding an object. Copies of trees share the objects.
-//
-// Functions that make or move a node return this node; flatten() returns its argument. They change nothing
-// and return null for a null iterator, for end() where a node is needed, and when a node would get below
-// itself.
+// An ordered tree with any number of roots. Each node can hold an object. Copies of a tree share the objects.
 class PDFCORE_EXPORT PDFTree {
 public:
     PDFTree();
@@ -111,6 +108,9 @@ public:
     int size() const;
     bool isValid(const PDFIterator& it) const;  // stands on a node with an object
 
+    // From here on, the functions that return a node return the new node, or the first node that was moved.
+    // They change nothing and return null when an iterator doesn't stand on a node although one is needed, or
+    // when a node would get below itself.
     PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* appendChild(const PDFIterator& it) { return appendChild(it, PDFSmartPtr<PDFObject>()); }
     PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFIterator& from);  // a copy of that subtree
@@ -120,7 +120,8 @@ public:
     PDFTreeNodeTD* insertSubtree(const PDFIterator& it, const PDFIterator& from);
     PDFTreeNodeTD* insertAfterSubtree(const PDFIterator& it, const PDFIterator& from);
 
-    // Copies the siblings from `from` on with all nodes below them, and stops before `to`.
+    // Copies the siblings from `from` on with all nodes below them, and stops before `to`. Copies nothing
+    // when `to` is a node that doesn't follow `from` among the siblings.
     PDFTree subtree(const PDFIterator& from, const PDFIterator& to) const;
     void subtree(PDFTree& tree, const PDFIterator& from, const PDFIterator& to) const;
 
@@ -128,12 +129,13 @@ public:
     void eraseChildren(const PDFIterator& it);
     void clear();
 
-    // The children become the siblings right behind their parent.
+    // Makes the children the siblings right behind their parent. Returns the node of `it`.
     PDFTreeNodeTD* flatten(const PDFIterator& it);
     // Exchanges a node with its next sibling; the last root goes to the front.
     void swap(const PDFIterator& it);
-    // Move nodes behind the last child of `it`: all children of `from`, or the siblings from `first` on that
-    // stand before `last`.
+    // Both functions move nodes behind the last child of `it`. The first one moves all children of `from`,
+    // and returns the node of `it` when there are none. The second one moves the siblings from `first` on
+    // that stand before `last`.
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& from);
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& first, const PDFIterator& last);
 

@@ -4,13 +4,13 @@
 
 #include "pdfbase/object/entries.h"
 
-// Entries of a dictionary that are about to change. An array or dictionary that is an object of its own may
-// be used in other places, too, which must not change. So the dictionary gets its own copy of such an
+// Code that is going to change an array or dictionary in an entry calls these functions first. If the entry
+// is a reference, other places may use the same object, and must not change. So the entry gets a copy of the
 // object.
 namespace PDF_Base {
 
-// Null when there is no such array. A copied array holds the same element objects, because callers may hold
-// them, too.
+// Returns null when there is no such array. The elements of an array aren't copied, because callers may hold
+// them.
 PDFObjectArray* unsharedArray(PDFDictionary* dictionary, const PDFName& key, PDFDocument* document);
 // Makes a new dictionary when there is none.
 PDFCORE_EXPORT PDFDictionary& unsharedDictionary(PDFDictionary& dictionary, const PDFName& key,

@@ -8,11 +8,12 @@
 
 namespace PDF_Base {
 
-// Addresses in PDF files are ASCII: characters beyond it stand there as percent-escaped UTF-8. The interfaces
-// of the product show them in the narrow encoding (platform's narrowEncoding()). What cannot be converted
-// completely stays as it is, so that reading an address and writing it back never damages it.
+// Addresses in PDF files are ASCII. Any other character is written in UTF-8, with an escape such as "%C3" for
+// each byte. Callers get and give addresses in the narrow encoding (narrowEncoding() in
+// platform/textEncoding.h). An address that can't be converted completely stays as it is.
 
-// Decodes only the escapes from "%80" on: "%26", "%2F" and "%20" mean something else than their characters.
+// Decodes only the escapes from "%80" on. The others stay, because "%2F" in an address means something else
+// than "/".
 PDFCORE_EXPORT std::string uriToText(std::string_view uri);
 PDFCORE_EXPORT std::string textToUri(std::string_view text);
 

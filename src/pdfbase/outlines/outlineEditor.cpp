@@ -22,7 +22,7 @@ PDFOutline* itemOf(const PDFTreeNodeTD* node) {
     return node && !node->isSentinel() ? objectAs<PDFOutline>(node->object.get()) : nullptr;
 }
 
-// The first position that is neither `it` nor below it.
+// Returns the next position behind `it` that isn't below `it`.
 PDFIterator behind(PDFIterator it) {
     it.skipChildren();
     return ++it;
@@ -37,8 +37,8 @@ unsigned nextIndex(const OutlineState& outline) {
     return outline.itemNodes.empty() ? 1 : outline.itemNodes.rbegin()->first + 1;
 }
 
-// For each item, the number of bookmarks that are visible below it when it is open. The key null stands for
-// the top level.
+// Returns how many bookmarks are visible below each item when this item is open. Items without children are
+// left out. The key null stands for the top level.
 std::unordered_map<const PDFTreeNodeTD*, int> visibleBelow(const PDFTree& tree) {
     std::vector<const PDFTreeNodeTD*> nodes;
     for (PDFIterator it = tree.begin(); it != tree.end(); ++it) {
@@ -143,7 +143,8 @@ int PDFOutlineEdit::PdfModifyOutline(const OutlineTD& record) {
     return OUTLINE_DONE;
 }
 
-// Removes the bookmarks of a subtree from `itemNodes`, before the nodes are erased.
+// Removes the bookmarks of a subtree from `itemNodes`, and has the next save leave out their objects. Must be
+// called before the nodes are erased.
 void PDFOutlineEdit::forget(const PDFIterator& subtree) {
     OutlineState& outline = document_->outline;
     const PDFIterator end = behind(subtree);

@@ -14,26 +14,28 @@ class PDFOutline;
 enum OutlineResult : int {
     OUTLINE_DONE = 0,
     OUTLINE_INDEX_IN_USE = 1,
-    OUTLINE_NOT_FOUND = 101,  // no document, or no such bookmark
+    OUTLINE_NOT_FOUND = 101,  // no document, no such bookmark, or a bookmark is to be moved below itself
 };
 
-// Lists and edits the bookmarks of a document. Each bookmark has an index that never changes: bookmarks of
-// the file count from 1 in the order in which a reader shows them, and a new one gets the number after the
-// largest. Deletions leave gaps.
+// Lists and edits the bookmarks of a document. Each bookmark has an index that never changes. The bookmarks
+// of the file are counted from 1, in the order in which a viewer shows them when all are open. The index of a
+// deleted bookmark may be given to a new one.
 class PDFCORE_EXPORT PDFOutlineEdit {
 public:
     PDFOutlineEdit() = default;
     explicit PDFOutlineEdit(PDFDocImpl* document) : document_(document) {}
     void setDocImpl(PDFDocImpl* document) { document_ = document; }
 
-    // Which bookmarks a save keeps: 0 all, 1 all except those whose page was deleted, 2 none.
+    // Which bookmarks a save keeps: 0 all, 1 all except those whose page is missing, 2 none.
     void setTreatType(int type) { treatType_ = type; }
     int getTreatType() const { return treatType_; }
 
-    // A record with the index 0 gets the index that its new bookmark has.
+    // The next three make a new bookmark. When `record.index` is 0, the new bookmark gets the index that
+    // getOutlineMaxIndex() returns, and this index is stored in the record. Otherwise it gets `record.index`,
+    // which must be free.
     int PdfAddOutline(OutlineTD& record);                     // as last child of record.parentIndex
-    int PdfInsertOutline(OutlineTD& record, unsigned index);  // before that bookmark
-    int PdfAppendOutLine(OutlineTD& record, unsigned index);  // behind that bookmark
+    int PdfInsertOutline(OutlineTD& record, unsigned index);  // before the bookmark `index`
+    int PdfAppendOutLine(OutlineTD& record, unsigned index);  // behind the bookmark `index`
     int PdfModifyOutline(const OutlineTD& record);            // the bookmark with record.index
     int PdfDeleteOutline(unsigned index);                     // with all below it; 0 deletes everything
     // Move or copy a bookmark, with all below it, to a place below the bookmark `target`. This place is
@@ -49,15 +51,16 @@ public:
     PdfCommon::TRACK_STATE PDFOutlineFindNext(OutlineTD& record);
 
     unsigned getOutlineMaxIndex();  // the index that the next new bookmark gets
-    int getOutlinesCount();         // how many bookmarks a reader shows at first
+    int getOutlinesCount();         // how many bookmarks a viewer shows when it has opened the document
     PDFOutline* getFirst();         // at the top level; null when there is none
     PDFOutline* getLast();
     PDFIterator outlineTreeBegin();
     PDFIterator outlineTreeEnd();
 
-    // The two steps of a save. outPutOutline() drops the bookmarks that the treat type doesn't keep, and the
-    // targets of bookmarks whose pages were deleted. It returns false for an unknown type.
-    // treatOutlineRalations() writes the links between the bookmarks into their dictionaries.
+    // A save calls outPutOutline() first, then treatOutlineRalations(). outPutOutline() deletes the bookmarks
+    // that aren't to be kept; see setTreatType(). A bookmark that is kept loses its target when the page was
+    // deleted. Returns false without a document, or when the type isn't 0, 1 or 2. treatOutlineRalations()
+    // writes the links between the bookmarks into their dictionaries.
     bool outPutOutline();
     void treatOutlineRalations();
 

@@ -6,9 +6,9 @@
 
 namespace PDF_Base {
 
-// One bookmark. It reads and changes the dictionary of an outline item, which is an ordinary object of the
-// document and holds all data; the entries that this class inherits stay empty. The outline tree of the
-// document tells where the bookmark stands. A save writes this place into the dictionary.
+// One bookmark. The file has a dictionary for each bookmark, which this class reads and changes. The entries
+// that the class itself inherits from PDFDictionary stay empty. The place of the bookmark among the others,
+// and whether it is open, are written into the dictionary when the document is saved.
 class PDFCORE_EXPORT PDFOutline : public PDFDictionary {
 public:
     // `item` is a reference to the dictionary, or the dictionary itself.
@@ -17,12 +17,13 @@ public:
 
     PDFDocImpl* getOwner() const { return owner_; }
     PDFDictionary* getOutlineDic() const { return dictionary_.get(); }  // never null
-    // An item that was held directly becomes an object of its own.
+    // Returns the number of the dictionary's object. If the dictionary has no number, it becomes an object of
+    // its own first.
     const IndirectObj& getReference();
 
     unsigned getOutlineIndex() const { return index_; }
     void setOutlineIndex(unsigned index) { index_ = index; }
-    // Whether the children are shown, or will be when there are some.
+    // Whether viewers show the children. A bookmark without children can be open, too: it may get some later.
     bool isOpened() const { return open_; }
 
     // False when the bookmark has an action or named destination that we can't follow.
@@ -41,19 +42,21 @@ public:
     // setOutlineTD() writes how the bookmark looks and where it leads.
     void getOutlineTD(OutlineTD& record) const;
     bool setOutlineTD(const OutlineTD& record);
-    // The two halves of setOutlineTD(): how the bookmark looks, and to which place on a page it leads.
-    // setOL_DestTD() changes nothing when the bookmark starts a program or opens a web address.
+    // setOLCommTD() changes only how the bookmark looks. setOL_DestTD() changes only the place on a page to
+    // which it leads. It does nothing when the bookmark has another action than going to a page.
     void setOLCommTD(const OLCommTD& common);
     void setOL_DestTD(const DestAnnot& destination);
 
-    // Copies everything but the place from another item of this document.
+    // Copies everything from another item of this document, except its index and its place in the tree.
     void copy(const PDFOutline& other);
 
     // False only when the bookmark leads to a page that the document no longer has.
     bool isUsed() const;
     void setOutlineUnUsed();
 
-    // Replaces the name of a destination by a copy of the destination. The item doesn't count as changed.
+    // If the bookmark names its destination, replaces the name by a copy of the destination. The name stays
+    // when the document doesn't have the page, or when the name stands in an action that is an object of its
+    // own. The bookmark doesn't count as changed.
     void storeNamedDestination();
 
 private:

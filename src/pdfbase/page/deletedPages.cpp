@@ -1,7 +1,8 @@
-// For a deleted page, a save leaves out the contents and annotations, the form fields that no page shows any
-// more, the names of places on the page, and the parts of the document's structure that describe the page,
-// such as texts for the blind. Pictures of the page are left out, too, unless another page shows them. Other
-// objects that only the page needed are found when the objects are written.
+// Every save leaves out the deleted pages and their contents. A save that writes the whole file also leaves
+// out their annotations, the form fields that no page shows any more, the names of places on these pages, the
+// pictures that no other page shows, and the parts of the document's structure that describe these pages,
+// such as texts that are read to blind people. What the other pages need stays. Other objects that only
+// deleted pages needed are found when the objects are written.
 
 #include <algorithm>
 #include <map>
@@ -22,7 +23,7 @@ namespace {
 
 using Objects = std::set<IndirectObj>;
 
-// Calls `visit` with each element of an array, or with the value itself.
+// Calls `visit` with each element of an array, or with a value that is no array. Does nothing for null.
 template <class Visitor>
 void forEachElement(PDFObject* value, Visitor visit) {
     if (const auto* const array = objectAs<PDFObjectArray>(value)) {
@@ -75,7 +76,7 @@ public:
     }
     const Objects& lost() const { return lost_; }
 
-    // Keeps all nodes above a node, even if they don't list it as a kid: programs that copy pages write
+    // Keeps all nodes above a node, even if they don't list it as a kid: some programs that copy pages write
     // widgets that name a field, but don't add them to the field's list.
     void keepAbove(IndirectObj node) {
         do {
@@ -123,7 +124,7 @@ private:
         return known.kids.contains(kid);
     }
 
-    // Returns the number of the node above; an empty number when there is none.
+    // Returns the object number of the node above; 0 when there is none.
     IndirectObj nodeAbove(const IndirectObj& reference) const {
         PDFDictionary* const node = dictionaryAt(reference);
         const auto* const above = node ? objectAs<PDFIndirect>(node->getValueOf(parentKey_)) : nullptr;
@@ -274,7 +275,7 @@ void pruneDestinations(PDFDocImpl& document, PlannedChanges& changes, const Obje
     };
     std::vector<NamedValue> named = readNameTree(document, "/Dests");
     if (std::erase_if(named, [&](const NamedValue& place) { return isDeleted(place.value.get()); }) > 0) {
-        std::ranges::stable_sort(named, {}, &NamedValue::name);  // readers only find names in a sorted list
+        std::ranges::stable_sort(named, {}, &NamedValue::name);  // viewers find names only in a sorted list
         const auto names = makeObject<PDFObjectArray>();
         for (const NamedValue& place : named) {
             appendTo(*names, new PDFString(std::string_view(place.name)));

@@ -22,9 +22,9 @@ struct RectTD {
     float top = 0;
 };
 
-// One page of a document. The object finds the page's dictionary when it is needed; the entries of the object
-// itself stay empty. Getters may copy an inherited value into the page's dictionary, which doesn't count as a
-// change.
+// One page of a document. Its data is in the dictionary that getPageDic() returns. The entries that this
+// class itself has as a PDFDictionary stay empty. Getters may copy a value that the page inherits from the
+// page tree into the page's dictionary; this doesn't count as a change.
 class PDFCORE_EXPORT PDFPage : public PDFDictionary {
 public:
     enum PAGE_BOX_NAME : std::int32_t {
@@ -46,7 +46,8 @@ public:
     // The document that the page was added to by PDFDocument::addPage(); null for other pages.
     PDFDocument* getAddOwner() const { return addOwner_; }
     void setAddOwner(PDFDocument* document) { addOwner_ = document; }
-    // For an added page: the first known document that holds the same file as the page's own document.
+    // For a page that was added from another document: the first known document that holds the same file as
+    // that document. Null for other pages.
     PDFDocImpl* getEqualDoc() const { return equalDoc_; }
     void setEqualDoc(PDFDocImpl* document) { equalDoc_ = document; }
     int getSourceFilePageNo() const { return sourceFilePageNo_; }
@@ -62,7 +63,8 @@ public:
     void putObject(const PDFName& key, PDFObject* value);
 
     PDFObject* readBox(PAGE_BOX_NAME box);  // null when there is none
-    // False when the box isn't four numbers; `rectangle` then has the numbers before the first fault.
+    // Returns false when the box isn't an array of four numbers. `rectangle` may then hold some of its
+    // numbers.
     bool getBox(PAGE_BOX_NAME box, PDFRect& rectangle);
     bool checkRectangle(PDFObject* box);
 
@@ -89,8 +91,9 @@ public:
     PDFDictionary* getParent(PDFDictionary* node);  // the node above in the page tree
     PDFDictionary* getOwnerParent();
     void changeParent(PDFObject* parent);
-    // The position of the page among the kids of the node above, counted from 1; the number of kids when the
-    // page isn't among them. Without a node above, the position that was set.
+    // Returns the position of the page among the kids of the node above, counted from 1. Returns the number
+    // of kids when the page isn't among them, and the position from setPagesIndex() when there is no list of
+    // kids.
     int getPagesIndex();
     void setPagesIndex(const int& index) { pagesIndex_ = index; }
     // The reference to the page in its document. For a page that was added to another document, this is the
@@ -108,12 +111,12 @@ public:
     std::pair<PDFObject*, bool> getMacroAnnots();
     void addAnnots(PDFObject* annotations);
     void removeAnnots();
-    // Puts the annotation behind the others in /Annots, and returns this array. Only for annotations that the
-    // list below doesn't hold.
+    // Puts the annotation behind the others in /Annots, and returns this array. Notes, stamps, links and
+    // attached files are added with insertAnnotation() instead.
     PDFSmartPtr<PDFObjectArray> appendAnnots(PDFIndirect* annotation);
 
-    // The list of notes, stamps, links and attached files. Call initAnnotation() before you walk through the
-    // list. initAnnotation() returns false when the page has no annotations.
+    // The next functions use a list of the page's notes, stamps, links and attached files. initAnnotation()
+    // fills the list, so call it first. When it returns false, the list is empty.
     bool initAnnotation();
     FilterIterator beginAnnotations();
     FilterIterator endAnnotation();
@@ -139,10 +142,11 @@ public:
 
     // Turns the page to this angle, or by this angle when `relative` is true.
     void setPDFRotation(const int& value, bool relative);
-    // Gives the page this size, as its reader sees it. Scales everything on the page, and the destinations
-    // that lead to places on it. False means that nothing changed.
+    // Gives the page this size, as its reader sees it. Scales everything on the page, and the destinations of
+    // links and bookmarks that lead to the page. False means that nothing changed.
     bool setPageSize(const float& width, const float& height);
-    // The steps of setPageSize(), with the factors of both directions.
+    // Parts of setPageSize(). They scale the page's annotations, the destination of one link to this page,
+    // and the destinations of all bookmarks to this page.
     bool changeAllAnnotationSize(float horizontal, float vertical);
     bool changeDestPageLink(PDFAnnotation* link, float horizontal, float vertical);
     bool changeDestPageOutlines(float horizontal, float vertical);

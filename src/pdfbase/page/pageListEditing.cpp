@@ -1,10 +1,10 @@
 // The file's page tree and the document's page list change together. An edit first finds the places of its
-// pages in the tree and looks at everything it will need; if something is missing, the edit fails before it
-// has changed anything.
+// pages in the tree, and looks at everything that it will need. If something is missing, the edit fails, and
+// all pages stay where they are.
 //
-// Pages of other documents are in the page list only, and edits don't change these documents. Each save puts
-// such pages between the own pages of the tree. So the tree must have the own pages in the same order as the
-// list.
+// The own pages of a document are those that don't come from another document. Only they are in the tree.
+// Each save puts the pages of other documents between them. So the tree must have the own pages in the same
+// order as the page list.
 
 #include <algorithm>
 #include <optional>
@@ -44,8 +44,8 @@ bool isOwn(PDFDocImpl& document, int number) {
     return document.getPage(number)->getOwner() == document.owner;
 }
 
-// The number of the first own page from `from` on, in the direction of `to`. The page at `to` isn't looked
-// at. 0 when there is none.
+// Returns the number of the first own page on the way from `from` to `to`; 0 when there is none. The page
+// `from` counts, the page `to` doesn't.
 int firstOwn(PDFDocImpl& document, int from, int to) {
     for (int number = from; number != to; number += from < to ? 1 : -1) {
         if (isOwn(document, number)) {
@@ -274,7 +274,7 @@ bool PDFDocImpl::insertBlankPage(int before, float width, float height, int rota
         changeCounts(*place, 1);
     }
     pages.pageList.insert(pages.pageList.begin() + positionOf(number), page);
-    placeOwnPages(*this);  // a first own page isn't in the tree yet, because it had no neighbour there
+    placeOwnPages(*this);  // puts the new page into the tree if it is the document's only own page
     outline.pageNumbers.forget();
     pages.pageEditFlags |= PageListState::PAGE_ADDED;
     return true;

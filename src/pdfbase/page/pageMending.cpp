@@ -34,8 +34,8 @@ void shareInherited(PDFDocImpl& document) {
     }
 }
 
-// Whether an entry of a page, or of an object on the page, has no effect on what the page shows: it leads to
-// other pages, or is an action.
+// Whether an entry of a page, or of an object on the page, has no effect on what the page shows. Examples are
+// actions, and entries that lead to other pages.
 bool leadsElsewhere(std::string_view key) {
     constexpr std::array<std::string_view, 9> keys = {"/A", "/AA",     "/B",         "/Dest", "/IRT",
                                                       "/P", "/Parent", "/PieceInfo", "/Popup"};

@@ -45,7 +45,7 @@ std::string sixDecimals(float value) {
     return {text.data(), end.ptr};
 }
 
-using Factors = std::array<float, 2>;  // the factors of x and y, which alternate in all lists of points
+using Factors = std::array<float, 2>;  // the factor for x, then the factor for y
 
 std::vector<float> scaled(std::vector<float> points, const Factors& factors) {
     for (std::size_t i = 0; i < points.size(); ++i) {
@@ -54,7 +54,8 @@ std::vector<float> scaled(std::vector<float> points, const Factors& factors) {
     return points;
 }
 
-// Scales the places of an annotation. An entry that holds anything but numbers stays as it is.
+// Scales all points that an annotation has in its entries. An entry that holds anything but numbers stays as
+// it is.
 void scalePoints(PDFDictionary& annotation, PDFDocument* document, const Factors& factors) {
     for (const char* const key : {"/Rect", "/QuadPoints", "/L", "/Vertices", "/CL"}) {
         if (const auto points = numbersOf(&annotation, key, document)) {
@@ -83,7 +84,7 @@ void scalePoints(PDFDictionary& annotation, PDFDocument* document, const Factors
 
 }  // namespace
 
-// Scales destinations on one page, each array once.
+// Scales the destinations that lead to one page. A destination that several links share is scaled once.
 class PDFPage::DestinationScaling {
 public:
     DestinationScaling(const PDFPage& page, float horizontal, float vertical)
@@ -187,8 +188,9 @@ bool PDFPage::changeDestPageOutlines(float horizontal, float vertical) {
     return owner_ != nullptr;
 }
 
-// Scales the patterns of the page. They are laid out from the corner of the page, so the scale of the
-// contents doesn't reach them. Other pages may share the patterns, so this page gets copies.
+// Scales the patterns of the page. Patterns always use the coordinates of the page itself, so the scale at
+// the start of the contents has no effect on them. Other pages may share the patterns, so this page gets
+// copies.
 void PDFPage::scalePatterns(float horizontal, float vertical) {
     PDFDictionary* const resources = getResource();
     auto* const patterns = entry<PDFDictionary>(resources, "/Pattern", owner_);

@@ -9,17 +9,18 @@
 
 namespace PDF_Base {
 
-// Names the fonts and XObjects that a page's contents use: each reference gets one name in the resources,
-// and keeps it. Several objects of this class may work on the same dictionaries at a time: no object gives a
-// name that another object has already given.
+// Gives names to the fonts and XObjects that a page's contents use. Several objects of this class may work on
+// the same dictionaries at a time: addFont() and addXObject() give no name that stands for something else
+// there.
 class PDFCORE_EXPORT PageResources {
 public:
-    explicit PageResources(PDFDocument* document);  // with new, empty resources, as for a page without any
+    explicit PageResources(PDFDocument* document);  // with new, empty resources
     PageResources(PDFDocument* document, PDFDictionary* resources);
 
     // The wanted name with the first number that makes it new: "/F0", "/F1" ...
     PDFName translateName(const PDFName& wanted);
-    // Returns the name to use in the contents. A reference that has a name already keeps this name.
+    // Returns the name to use in the contents. A reference that this object has named, or that had a name
+    // before, keeps this name.
     PDFName addFont(const PDFName& wanted, PDFIndirect* reference);
     PDFName addXObject(const PDFName& wanted, PDFIndirect* reference);
 

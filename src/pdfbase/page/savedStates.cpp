@@ -17,7 +17,8 @@ namespace PDF_Base {
 
 namespace {
 
-// Goes through contents word by word, past strings, names, comments and the data of pictures.
+// Returns the words of contents one by one, without strings, names and comments. The caller has to call
+// skipPicture() where the data of a picture begins.
 class Words {
 public:
     explicit Words(std::string_view contents) : contents_(contents) {}
@@ -45,8 +46,8 @@ public:
         return {};
     }
 
-    // Passes over the data of a picture, from "ID" to "EI". The data itself may contain "EI", too, but hardly
-    // ever between white space and text.
+    // Passes over the data of a picture, from "ID" to "EI". The data itself may contain "EI", too. So the end
+    // is the first "EI" that isn't part of a longer word and has only text behind it.
     void skipPicture() {
         while ((at_ = contents_.find("EI", at_)) != std::string_view::npos) {
             const int before = byteAt(at_ - 1);

@@ -18,8 +18,8 @@ struct SavedStates {
 
 SavedStates savedStatesIn(std::string_view contents);
 // Counts the states in all streams of a page together. Streams that can't be unpacked show nothing, so they
-// don't count. Throws a Failure when the contents are larger, or have more such states, than in any honest
-// document.
+// don't count. Throws a Failure when the contents are too large, or when more than 10000 states are unsaved
+// or unrestored. No honest document has such contents.
 SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document);
 
 }  // namespace PDF_Base

@@ -143,8 +143,8 @@ public:
     }
 
 private:
-    // Adds the pictures that forms, patterns and drawn letters use without having them in their own
-    // resources. Most readers then look for the picture in the resources of the page.
+    // Adds the pictures that forms, patterns and Type 3 fonts use without having them in their own resources.
+    // Most viewers then look for the picture in the resources of the page.
     void addBorrowed(PDFDictionary& dictionary, const PDFStream* stream) {
         const auto kind = nameOf(&dictionary, "/Subtype", document_.owner);
         const bool isPattern = stream && dictionary.getValueOf("/PatternType");

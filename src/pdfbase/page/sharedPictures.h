@@ -12,9 +12,10 @@ namespace PDF_Base {
 class PDFDocImpl;
 class PDFPage;
 
-// The pictures and forms that only the unwanted pages draw. The wanted pages may name them in their
-// resources, too, because many programs write one list of resources for all pages. When the contents of a
-// wanted page can't be read, the page counts as drawing all that it names.
+// Many programs write one list of resources for all pages, so pages name pictures that only other pages draw.
+// Returns the pictures and forms that wanted pages name in their resources, but only unwanted pages draw.
+// When the contents of a wanted page can't be read, the page counts as drawing everything that it names.
+// Returns nothing when the search fails or would take too long.
 std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDFPage*>& unwanted,
                                      const std::vector<PDFPage*>& wanted);
 

@@ -15,7 +15,8 @@ namespace PDF_Base {
 //   -4  no key was given
 //   -5  init() hasn't succeeded, or libcrypto has failed
 //   -6  init() was called for the other direction; encryptPadded() returns -5 then
-//   -7  the data are damaged: their length is no multiple of 16, or the padding is wrong
+//   -7  the data are damaged: their length is no multiple of 16, or the padding is wrong; encryptPadded()
+//       returns it when the result would have more than 2^31 - 1 bytes
 class PDFCORE_EXPORT AESCipher {
 public:
     AESCipher();
@@ -32,7 +33,8 @@ public:
     int decryptBlocks(const char* input, int bits, char* output);
 
     // encryptPadded() adds padding to a whole content, which makes it 1 to 16 bytes longer. decryptPadded()
-    // removes the padding again. Each call begins with the vector.
+    // removes the padding again. For an empty content, both write nothing and return 0. Each call begins with
+    // the vector.
     int encryptPadded(const char* input, int length, char* output);
     int decryptPadded(const char* input, int length, char* output);
 

@@ -14,8 +14,9 @@
 namespace PDF_Base {
 namespace {
 
-// Returns the integer under this key. It may exceed 32 bits, because /P is often written as an unsigned
-// number. No value when there is no integer.
+// Returns the integer under this key; no value when there is none. With `alsoReal`, a real number counts,
+// too, without its fraction. The result is a long, because /P is often written as an unsigned number, which
+// may be too large for an int.
 std::optional<long> integerIn(const PDFDictionary& dictionary, const char* key, bool alsoReal = false) {
     const PDFNumeric* number = numberIn(dictionary.getValueOf(key));
     if (!number || (!alsoReal && !number->isA(OBJ_INTEGER))) {
@@ -229,7 +230,7 @@ OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revisio
     OutputSecurity security;
     security.identifier = identifier;
     const auto filter = makeObject<PDFDictionary>();
-    // Other readers want this length in bits for recipients, and in bytes for passwords.
+    // Other programs want this length in bits for recipients, and in bytes for passwords.
     filter->setValue("/Length", isForRecipients ? keyLength : keyLength / 8);
     if (isForRecipients) {
         std::map<int, std::vector<CryptoHandle>> recipients;  // by permissions

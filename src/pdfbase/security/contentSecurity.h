@@ -20,15 +20,15 @@ enum B_ENCRYPT_FILTER_TYPE {
 // How the strings and streams of one file are encrypted.
 struct PDFCORE_EXPORT ContentSecurity {
     std::string fileKey = {};
-    std::string identifier = {};               // the first element of /ID, which is a part of the key
+    std::string identifier = {};               // the first element of /ID; `fileKey` may depend on it
     std::optional<CryptFilters> filters = {};  // empty when nothing is encrypted
 
-    // The method for the strings of the object, or for its stream when `stream`, the stream's dictionary, is
-    // given.
+    // Returns the method for the strings of an object. When `stream` is given, returns the method for the
+    // data of the object's stream; `stream` is the dictionary of this stream.
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream = nullptr) const;
 };
 
-// The security of a file that was read, and all that is known of its protection. It never changes.
+// The security of a file that was read, and all that is known of its protection.
 struct PDFCORE_EXPORT SourceSecurity : ContentSecurity {
     B_ENCRYPT_FILTER_TYPE handler = FILTER_STANDARD;
     int revision = 0;
@@ -64,8 +64,8 @@ struct PDFCORE_EXPORT OutputSecurity : ContentSecurity {
 };
 
 // Fills the empty dictionary `encrypt`, which will be written as `object`. AES and recipients always get
-// revision 4. Passwords with RC4 get `revision`, which is 2, 3 or 4. Throws a Failure when the list of
-// recipients is empty, or when encrypting for a recipient fails.
+// revision 4. Passwords with RC4 get `revision` when it is 2 or 4, and otherwise revision 3. Throws a Failure
+// when the list of recipients is empty, or when encrypting for a recipient fails.
 PDFCORE_EXPORT OutputSecurity makeSecurity(const PdfCommon::Protection& protection, int revision,
                                            std::string_view identifier, const IndirectObj& object,
                                            PDFDictionary& encrypt);

@@ -73,7 +73,8 @@ B_EncryptType CryptFilters::methodFor(const IndirectObj& object, const PDFDictio
     }
     if (const auto filter = ownFilter(*stream)) {
         const auto found = methods.find(*filter);
-        // Data with a filter that the document doesn't define stay as they are: nobody can decrypt them.
+        // The filter /Identity means that the data aren't encrypted. Data with any other filter that the
+        // document doesn't define stay as they are, too: nobody can decrypt them.
         return found == methods.end() ? ENCRYPT_NONE : found->second;
     }
     return streams;

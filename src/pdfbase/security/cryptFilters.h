@@ -12,8 +12,9 @@ namespace PDF_Base {
 class PDFDictionary;
 class PDFObject;
 
-// The methods by which the strings and streams of a document are encrypted. From /V 4 on a document names
-// filters for its strings and its streams, and a stream may choose another filter for itself.
+// The methods by which the strings and streams of a document are encrypted. When /V is 4 in the /Encrypt
+// dictionary, methods have names and are called filters. The document names one filter for its strings and
+// one for its streams, and a stream may choose another filter for itself.
 struct CryptFilters {
     // The /Encrypt object, whose own strings aren't encrypted. 0 0 when it has no object number.
     IndirectObj encryptObject;
@@ -28,9 +29,9 @@ struct CryptFilters {
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream) const;
 };
 
-// The filters that /CF, /StmF and /StrF of a /V 4 dictionary name. readNamedFilters() returns no value when a
-// filter uses an unknown method, or when the dictionary names a filter that is missing: nobody could read the
-// contents then.
+// The filters that an /Encrypt dictionary with /V 4 names under /CF, /StmF and /StrF. readNamedFilters()
+// returns no value when a filter uses a method that we don't know, or when the dictionary names a filter that
+// is missing.
 struct NamedFilters {
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;

@@ -18,7 +18,8 @@ class FileReplacement;
 namespace PDF_Base {
 
 // Encrypts what is written and passes it on to another stream or to a file. An AES content is complete only
-// after finish(), which writes its last block. Without a key or a destination, writing fails.
+// after finish(), which writes its last block. Without a key or a destination, nothing can be passed on: a
+// flush of written bytes then fails.
 class PDFCORE_EXPORT EncryptStreamBuf : public std::streambuf {
 public:
     EncryptStreamBuf();

@@ -9,7 +9,7 @@
 
 namespace PDF_Base {
 
-// How a string or the data of a stream is encrypted. The cipher of a whole document is RC4 or AES.
+// How a string or the data of a stream is encrypted.
 enum B_EncryptType { ENCRYPT_NONE = 0, ENCRYPT_RC4 = 1, ENCRYPT_AES = 2 };
 
 // The one place that knows how the strings and streams of an encrypted document are written: each object has

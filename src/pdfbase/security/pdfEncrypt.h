@@ -62,8 +62,8 @@ public:
 
     // --- the output, for callers
 
-    // Forgets every earlier request for the output. Without a new request, the output keeps the source's
-    // security.
+    // Takes back what callers have asked for, so that the output keeps the source's security. Settings such
+    // as the permissions keep their values, and count again when a caller asks for a new protection.
     void clearOutputRequest();
     void clearRecipients() { recipients_.clear(); }
 
@@ -114,7 +114,7 @@ public:
     // Sets the number that the /Encrypt object has in this output. Call this only when the number differs
     // from the object number of the base class.
     void setOutputObject(const IndirectObj& reference);
-    // The first element that /ID must have for this output; it is part of the key.
+    // The first element that /ID must have for this output; the key may depend on it.
     const std::string& fileIdentifier() const;
     // For a stream, `stream` is its dictionary as it will be written.
     B_EncryptType outputMethod(const IndirectObj& object, const PDFDictionary* stream = nullptr) const;
@@ -133,9 +133,9 @@ private:
     DocumentKey key_;
     std::string identifier_;  // the first identifier of the source
     SourceSecurity source_;
-    OutputSecurity output_;  // the result of the last doEncryption()
+    OutputSecurity output_;  // set by keepSourceSecurity(), and then by doEncryption()
 
-    // The settings below come from the source until a caller sets others.
+    // The settings for the output. Most of them come from the source until a caller sets others.
     B_ENCRYPT_FILTER_TYPE filterType_ = FILTER_STANDARD;
     int revision_ = 0;
     int permissions_ = -1;

@@ -41,7 +41,7 @@ public:
     [[nodiscard]] static bool readAll(std::istream& in, std::string& out);
     [[nodiscard]] static bool writeAll(std::ostream& out, const std::string& text);
 
-    // Writes a PEM block. Returns the number of base64 characters, or 0.
+    // Writes a PEM block. Returns the length of its base64 text with all line ends, or 0 after a failure.
     static int writePem(std::ostream& out, const char* name, const char* header, const unsigned char* data,
                         long length);
 
@@ -49,16 +49,17 @@ public:
     // buffers with OPENSSL_free. Returns 1, or 0 after a failure.
     static int readPem(std::istream& in, char** name, char** header, unsigned char** data, long* length);
 
-    // A pem_password_cb. It gives the password `given`, or asks for a password on the console when `given` is
-    // null. Returns the length of the password, or -1.
+    // Puts a password into `buffer`, as libcrypto expects it of a pem_password_cb. This is the password
+    // `given`; when `given` is null, the user is asked on the console. Returns the length of the password, or
+    // -1 when the user gives none.
     static int pemPassPhrase(char* buffer, int size, int verify, const char* given);
 
     // Whether a block named `found` is accepted where `wanted` is asked for.
     static int pemTypeMatches(const char* found, const char* wanted);
 
 protected:
-    // Returns the encoding of the next object. Empty when the stream ends inside the object, or when
-    // libcrypto would need too long to decode it.
+    // Returns the bytes of the next object. The result is empty when the stream has no complete object, or
+    // when libcrypto would need too long to decode it.
     static std::string readDerBytes(std::istream& in);
 
 private:

@@ -18,8 +18,7 @@ struct OpenedEnvelope {
     int permissions = 0;
     std::string fileKey;
 };
-// Opens the first envelope that this certificate and its key can open. No value when there is no such
-// envelope.
+// Opens the first envelope that this certificate and its key can open. Returns no value when none is found.
 std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& envelopes,
                                             CryptoHandle certificate, CryptoHandle privateKey,
                                             bool encryptMetadata);

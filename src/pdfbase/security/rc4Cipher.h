@@ -7,8 +7,8 @@
 
 namespace PDF_Base {
 
-// The RC4 stream cipher; encrypting and decrypting are the same. Consecutive calls continue one key stream.
-// Without a key, or with an empty key, the data stay as they are.
+// The RC4 cipher; encrypting and decrypting are the same. Data may come in pieces: each call of the first
+// crypt() goes on where its last call ended. Without a key, or with an empty key, the data stay as they are.
 class PDFCORE_EXPORT RC4Cipher {
 public:
     RC4Cipher() = default;
@@ -17,8 +17,8 @@ public:
 
     void setKey(const unsigned char* key, int keyLength);
 
-    // Both functions work in place and return 0. The second function uses the given key, and doesn't change
-    // the key stream of this object.
+    // Both functions change the bytes in the buffer, and return 0. The second function uses only the given
+    // key, and has no effect on later calls of the first.
     int crypt(char* buffer, int length);
     int crypt(const unsigned char* key, int keyLength, char* buffer, int length) const;
 

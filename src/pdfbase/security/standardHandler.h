@@ -11,8 +11,9 @@
 
 namespace PDF_Base {
 
-// The entries of an encryption dictionary that the functions below need. These functions are the password
-// algorithms of the standard security handler, revisions 2 to 4. Only the first 32 bytes of a password count.
+// What the functions below need to know of a document: entries of its /Encrypt dictionary, and its
+// identifier. These functions are the password algorithms of the standard security handler, revisions 2 to 4.
+// Only the first 32 bytes of a password count.
 struct PasswordEntries {
     int revision = 0;           // /R
     std::size_t keyLength = 0;  // 5 to 16 bytes; with any other length, no password fits
@@ -25,10 +26,10 @@ struct PasswordEntries {
 
 inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
-// Converts a password that somebody typed to PDFDocEncoding, which all readers use for passwords. Returns the
-// bytes of `text` unchanged when PDFDocEncoding lacks a letter, or when `text` is no text in the narrow
-// encoding. When the narrow encoding itself lacks letters, the text is that of quillmark::wholePassword().
-// Returns at most 32 bytes.
+// Converts a password that somebody typed to PDFDocEncoding, as most viewers do. Only the first 32 letters
+// count. When PDFDocEncoding lacks one of them, or when `text` is no text in the narrow encoding, returns the
+// first 32 bytes of `text` unchanged. When the narrow encoding itself lacks letters, wholePassword() gives
+// the text to convert.
 PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
 
 // Calculates the file key from a user password. Doesn't check whether the document has this password.

@@ -1,5 +1,5 @@
-// The numbers are compared with the file's length before anything is read. Then the hole is read digit by
-// digit. Reading ends at the first byte that doesn't belong there.
+// The numbers of /ByteRange are compared with the file's length before anything is read. Then the hole is
+// read digit by digit. Reading ends at the first byte that doesn't belong there.
 
 #include "pdfbase/signature/byteRange.h"
 

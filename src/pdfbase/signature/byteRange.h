@@ -16,9 +16,9 @@ namespace PDF_Base {
 class PDFDictionary;
 class PDFDocument;
 
-// The part of a file that a signature covers: everything from its first byte up to an end, except for one
-// hole that holds the signature itself. Code that checks or hands out signed bytes uses this struct, so that
-// nothing unsigned can hide between the ranges.
+// The part of a file that a signature covers: everything from the first byte of the file up to end(), except
+// for one hole that holds the signature itself. Code that checks or hands out signed bytes uses this struct,
+// so that nothing unsigned can hide between the ranges.
 struct CheckedByteRange {
     std::int64_t length1 = 0;  // the first range begins at 0
     std::int64_t offset2 = 0;
@@ -43,10 +43,10 @@ using GiveContent = std::function<bool(const TakeBlock& take)>;
 PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& file,
                                                                 std::span<const std::int64_t> numbers);
 
-// The bytes of a signature dictionary's /Contents as the file has them, without decryption. `signature` must
-// have been read without decryption, too. No value when there is no such string. An empty text when the
-// string is an object of its own: then it belongs to no signature, and thousands of dictionaries may share
-// it.
+// Returns the bytes of a signature dictionary's /Contents as the file has them, without decryption.
+// `signature` must have been read without decryption, too. Returns no value when there is no such string.
+// Returns an empty text when the string is an object of its own: such a string can't be a signature, and
+// thousands of dictionaries may share it.
 PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
                                                          const PDFDictionary& signature);
 

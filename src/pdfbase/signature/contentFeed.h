@@ -9,7 +9,8 @@
 
 namespace PDF_Base {
 
-// Gives bytes to a libcrypto filter. Its write function takes an int, so larger contents go in pieces.
+// Writes bytes to a BIO, which is what libcrypto has for streams. BIO_write() takes the length as an int, so
+// larger contents are written in pieces.
 [[nodiscard]] inline bool feedContent(BIO* content, std::string_view bytes) {
     constexpr std::size_t largest = 1 << 30;
     while (!bytes.empty()) {
@@ -22,8 +23,8 @@ namespace PDF_Base {
     return true;
 }
 
-// Gives the rest of a stream to the filter. Returns false when reading or writing fails, or when nothing was
-// left in the stream.
+// Writes the rest of a stream to a BIO. Returns false when reading or writing fails, or when nothing was left
+// in the stream.
 [[nodiscard]] inline bool feedContent(BIO* content, std::istream& in) {
     std::array<char, 1 << 16> piece;
     bool any = false;
@@ -36,7 +37,8 @@ namespace PDF_Base {
     return any && in.eof() && !in.bad();
 }
 
-// The digest of what a chain of filters has taken so far. Null when no filter makes a digest.
+// Returns the digest of what was written to a chain of BIOs so far. Null when no BIO of the chain makes a
+// digest. The digest still belongs to that BIO.
 inline EVP_MD_CTX* digestIn(BIO& content) {
     BIO* const filter = BIO_find_type(&content, BIO_TYPE_MD);
     EVP_MD_CTX* digest = nullptr;

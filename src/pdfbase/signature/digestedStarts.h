@@ -17,7 +17,8 @@ namespace PDF_Base {
 // bytes aren't read again.
 class DigestedStarts {
 public:
-    // The digest of all signed bytes, not yet finished. Null when the file can't be read.
+    // Returns the digest of all signed bytes. EVP_DigestFinal_ex() has still to be called on it. Null when
+    // the file can't be read, or when libcrypto fails.
     quillmark::DigestContextOwner digest(std::istream& file, const CheckedByteRange& range,
                                          const EVP_MD& algorithm);
 

@@ -35,12 +35,12 @@ std::optional<SignedContent> kindOf(PDFDocument& document, PDFDictionary& dictio
 }
 
 // Whether the bytes from `start` on are encrypted zeros. Some programs encrypt the zeros of the hole, and
-// then write the signature over the first of them. The key alone decides what the remaining zeros look like,
-// so nobody can hide anything there.
+// then write the signature over the first of them. Nobody can hide data in bytes that decrypt to zeros.
 bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::string_view contents,
                         std::size_t start) {
     const PDFEncrypt& security = document.getDocImpl()->security;
-    if (security.sourceMethod(own) == ENCRYPT_AES) {  // the block where the signature ends can't be decrypted
+    // AES can't decrypt the block where the signature ends, nor the block behind it. Neither is looked at.
+    if (security.sourceMethod(own) == ENCRYPT_AES) {
         constexpr std::size_t block = 16;
         start = (start + block - 1) / block * block;
     }
@@ -59,8 +59,8 @@ bool mayDecode(PDFDocument& document, std::string_view contents) {
     return isAllowed;
 }
 
-// SignatureTime counts only the time beyond this. Ordinary signatures take less time, so a document may have
-// any number of them.
+// Each SignatureTime leaves out this much time at its start, so that many small signatures don't use up the
+// time for a document's signatures.
 constexpr std::chrono::microseconds freeTime(100);
 
 }  // namespace

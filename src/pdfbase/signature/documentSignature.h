@@ -22,7 +22,8 @@ struct JudgingState;
 struct SignedRange;
 
 // Counts the time that the work on a document's signatures takes, for as long as this object exists. The time
-// is limited, because a small file from a stranger can hold thousands of signatures.
+// is limited, because a small file from a stranger can hold thousands of signatures. isOver() tells whether
+// it was used up before this object was made.
 class PDFCORE_EXPORT SignatureTime {
 public:
     explicit SignatureTime(PDFDocument& document);
@@ -33,12 +34,13 @@ private:
     const quillmark::TimeAllowance::Use use_;
 };
 
-// The contents of a signature dictionary, and whether they are a signature over the document that holds it.
-// Everybody who verifies a document's signatures asks here.
+// A signature of a document, as its dictionary holds it. judge() decides whether it is valid. All code that
+// verifies the signatures of a document uses this struct.
 struct PDFCORE_EXPORT DocumentSignature {
-    // `dictionary` must have been read without decryption. `value` is the object that leads to the
-    // dictionary, mostly a reference. Returns null when the dictionary has no /Contents, or when the time for
-    // the document's signatures is used up. A signature that many fields name is read and judged only once.
+    // `dictionary` is the signature dictionary, which must have been read without decryption. `value` is the
+    // object that led to it: mostly a reference, otherwise the dictionary itself. Returns null when /Contents
+    // is missing or no string, or when the time for the document's signatures is used up. A signature that
+    // many fields name is read and judged only once.
     static std::shared_ptr<const DocumentSignature> read(PDFDocument& document, PDFDictionary& dictionary,
                                                          PDFObject* value);
     // Reads the signature of a field. `dictionary` is what the field's getSignature() gives without
@@ -47,21 +49,24 @@ struct PDFCORE_EXPORT DocumentSignature {
 
     // Whether the document is still open. Otherwise nothing more can be found out about the signature.
     bool isOpen() const { return !state_.expired(); }
-    // Judges the signature. Only the first call reads the signed bytes.
+    // Decides whether the signature is valid. Later calls return the same verdict. Throws a Failure when the
+    // document can't be read any more.
     SignatureVerdict judge(PDFDocument& document) const;
     // Whether the signature stands at a place in the document where a signature may stand. Its contents
     // aren't checked.
     bool isInPlace(PDFDocument& document) const;
-    // Whether nothing follows the signed bytes, except for a line end, which changes nothing.
+    // Whether at most one line end follows the signed bytes, so that nothing was added after signing. Returns
+    // false when the document is closed, or when `range` is empty.
     bool isLast(PDFDocument& document) const;
 
     std::string contents;                   // as stored, with the padding
-    std::optional<CheckedByteRange> range;  // empty when it isn't acceptable
-    std::optional<SignedContent> kind;  // empty when unknown, or when decoding the signature costs too much
-    std::unique_ptr<SignedData> data;   // null when the contents can't be decoded
+    std::optional<CheckedByteRange> range;  // see checkedByteRange()
+    std::optional<SignedContent> kind;      // when empty, judge() returns NOT_JUDGED
+    std::unique_ptr<SignedData> data;       // null when the contents can't be decoded
     // The signature's time-stamp token, or the signature itself when it is such a token; may be empty.
     std::vector<unsigned char> timeStampToken;
-    // The signature's time stamp. Null when there is none, or when it is of a vendor's own kind.
+    // The token of the signature's time stamp, decoded. Null when there is no token, when the token can't be
+    // decoded, and when the signature itself is the token.
     std::unique_ptr<SignedData> timeStamp;
     PDFSmartPtr<PDFDictionary> dictionary;
     std::optional<IndirectObj> reference;  // leads to the dictionary, if that is an object of its own
@@ -73,10 +78,10 @@ private:
     mutable std::optional<SignatureVerdict> verdict_;
 };
 
-// Whether a signature that was just made is valid for everybody who verifies the file. `position` is the
-// position of the object with the signature dictionary, as PDFDocument::getSourceFileIndPos() gives it.
-// Protected files need no password. `digested` is the result of signing. With this result, the signed bytes
-// aren't read again.
+// Whether the signature at `position` in the file is valid. `position` is where the object with the signature
+// dictionary begins, as PDFDocument::getSourceFileIndPos() gives it. No password is needed for a protected
+// file. Directly after signing, `digested` may be the result of SignatureContext::signedRange(). The signed
+// bytes are then read again only when `digested` holds no digest of them.
 [[nodiscard]] PDFCORE_EXPORT bool isValidSignatureAt(std::istream& file, std::int64_t position,
                                                      const SignedRange* digested = nullptr);
 // Whether the signature that is still missing at `position` can become valid, once somebody has made it.

@@ -1,6 +1,6 @@
 // startSignature() makes a PKCS#7 object with the signer, the attributes and the certificates. Then the
-// signed bytes are digested, and finishSignature() adds the signature value. The functions for time stamps
-// are in timeStampToken.cpp.
+// signed bytes are digested, and finishSignature() adds the signature value. The functions that add a time
+// stamp are in timeStampToken.cpp, and those that verify are in signatureVerification.cpp.
 
 #include "pdfbase/signature/encryptionSignature.h"
 

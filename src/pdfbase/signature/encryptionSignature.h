@@ -20,14 +20,15 @@
 namespace PDF_Base {
 
 // A detached signature. It is made over given bytes, or read from a stream. Then it can get a time-stamp
-// token, and can be written and verified. A function that fails returns 0 or null. For most failures,
-// getErrorText() gives the reason.
+// token, and can be written and verified. A function that fails returns 0 or null, except for
+// readSignature(). For most failures, getErrorText() gives the reason.
 class PDFCORE_EXPORT PDFEncryptionSignature : public PKCS7_IO {
 public:
     PDFEncryptionSignature();
     ~PDFEncryptionSignature() override;
 
-    // Returns 1 when the key belongs to the certificate. The caller keeps both handles.
+    // Returns 1 when the key belongs to the certificate. Both still belong to the caller, and must exist
+    // until the signature is made.
     [[nodiscard]] int setSigner(CryptoHandle certificate, CryptoHandle key);
 
     // There are two lists of certificates. With `include`, both functions use the list of certificates that
@@ -47,14 +48,16 @@ public:
 
     [[nodiscard]] int writeSignature(std::ostream& out);
     [[nodiscard]] int writeSignatureFile(const char* path);
-    int readSignature(std::istream& in);  // always 1; afterwards there is no signature when reading failed
+    // Always returns 1. When reading fails, the object holds no signature afterwards.
+    int readSignature(std::istream& in);
     [[nodiscard]] int readSignatureFile(const char* path);
     void freeSignature();
 
     const char* getErrorText() const;
 
-    // The next two functions give what a requester of time stamps needs. The size of `digest` on entry
-    // chooses the algorithm: 20, 32, 48 or 64 bytes. Any other size means 20.
+    // The next two functions give what a request for a time stamp needs. getSignatureDigest() gives the
+    // signature value and its digest. The size that `digest` has before the call chooses the algorithm: 20,
+    // 32, 48 or 64 bytes. Any other size means 20.
     [[nodiscard]] int generateNonce(int bits, std::vector<unsigned char>& nonce);
     [[nodiscard]] int getSignatureDigest(std::vector<unsigned char>& digest,
                                          std::vector<unsigned char>& signatureValue);
@@ -63,8 +66,8 @@ public:
     [[nodiscard]] int embedTimeStampToken(std::istream& token);
     [[nodiscard]] int embedTimeStampFile(const char* path);  // a token or a whole RFC 3161 response
 
-    // The next functions make RFC 3161 requests for the signature value. createTimeStampQuery() uses SHA-1
-    // when `digest` is null.
+    // The next functions make RFC 3161 requests for a time stamp of the signature value, or parts of such
+    // requests. createTimeStampQuery() uses SHA-1 when `digest` is null.
     [[nodiscard]] int createDigest(const unsigned char* data, std::size_t length, const EVP_MD* digest,
                                    std::vector<unsigned char>& result);
     quillmark::IntegerOwner createNonce(int bits);
@@ -88,7 +91,8 @@ private:
     using CertificateList = std::optional<std::vector<CryptoHandle>>;
 
     int fail(const char* text);
-    quillmark::BioOwner startSignature(int digestKind);  // takes the signed bytes; null on failure
+    // Returns the filter to which the signed bytes must be written. Returns null on failure.
+    quillmark::BioOwner startSignature(int digestKind);
     int finishSignature(BIO* content);
     int embedToken(std::string_view token);
     std::vector<unsigned char> signatureValue() const;

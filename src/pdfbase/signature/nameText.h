@@ -6,7 +6,8 @@
 
 namespace PDF_Base {
 
-// The entries of the name in stored order, as in "C=JP,CN=Someone". Nothing is escaped: for display only.
+// Returns the entries of the name in stored order, as in "C=JP,CN=Someone". The text is only for display,
+// because commas in the values aren't escaped.
 std::u16string textOfName(const X509_NAME* name);
 
 }  // namespace PDF_Base

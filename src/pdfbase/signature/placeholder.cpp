@@ -21,7 +21,7 @@ std::optional<SignatureRoom> SignatureRoom::in(std::string_view text) {
 }
 
 PDFSmartPtr<PDFOriginObj> makePlaceholder(std::size_t zeros) {
-    constexpr std::size_t roomForRange = 72;  // "/ByteRange[0 ", three numbers of 18 digits, "]"
+    constexpr std::size_t roomForRange = 72;  // enough for three numbers of 18 digits
     const std::string bytes = '<' + std::string(zeros, '0') + '>' + std::string(roomForRange, ' ');
     return makeObject<PDFOriginObj>(bytes.data(), static_cast<long>(bytes.size()));
 }

@@ -16,7 +16,7 @@ struct SignatureRoom {
     static constexpr std::size_t reserve = 40;  // the part of the hole that no signature uses
 
     std::size_t size() const { return hole + rangeField; }
-    // The longest signature that goes in, in bytes.
+    // The size of the longest signature that fits into the hole, in bytes.
     std::size_t longestSignature() const { return hole < reserve ? 0 : (hole - reserve) / 2; }
 
     // The number of zeros between the brackets that makes room for a signature of this size.

@@ -11,8 +11,8 @@ namespace PDF_Base {
 
 // The value of a /ByteRange, wherever it stands: also in a text, or in an object that nothing refers to.
 struct StatedRange {
-    std::int64_t statedAt;                   // the place behind the name
-    std::int64_t length1, offset2, length2;  // -1 where no such number is
+    std::int64_t statedAt;                   // the position behind the name
+    std::int64_t length1, offset2, length2;  // -1 when the number is missing
 };
 
 // Finds all stated ranges in a file while somebody reads the file. take() gets the bytes in pieces of any

@@ -25,7 +25,8 @@ struct PDFCORE_EXPORT SignatureTooLong : Failure {
 
 // The entries of /ByteRange: all of a file but the hole that the signature goes into.
 struct SignatureByteRange {
-    // `start` is the hole's offset, `rest` the number of bytes behind hole and /ByteRange field.
+    // `start` is the offset of the hole. `rest` is the number of bytes that follow the hole and the room for
+    // /ByteRange. Without `room`, both have their usual sizes.
     SignatureByteRange(std::int64_t start, std::int64_t rest);
     SignatureByteRange(std::int64_t start, std::int64_t rest, const SignatureRoom& room);
 
@@ -64,9 +65,10 @@ public:
     [[nodiscard]] bool sign(CryptoHandle key, CryptoHandle certificate, const char* output, std::ostream& der,
                             const SignatureByteRange& range);
 
-    // Returns true when the DER signature was made over the data. Otherwise throws a std::exception. Whether
-    // to trust the signer is not decided here: the report tells of errors in the certificate paths and in the
-    // time stamp.
+    // Returns true when the DER signature was made over the data. Throws a std::exception when it wasn't, or
+    // when that can't be found out. Whether to trust the signer is not decided here: errors in the
+    // certificate paths and in the time stamp are only written to the report. But an error above the signer's
+    // fifth issuer also throws.
     [[nodiscard]] bool verify(const char* data, std::int64_t length, std::istream& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report);
     // Verifies a signature over the signed bytes of a file in the same way. The bytes are read in blocks.

@@ -24,7 +24,8 @@ namespace {
 using Object = SignedRevision::Object;
 
 // The numbers of the objects that notes refer to. Viewers show the /Contents of such an object as the text of
-// a note: a window shows the text of its note, and the notes of a group show the text of the first note.
+// a note: a pop-up window shows the text of its note, and the notes of a group show the text of the first
+// note.
 const std::set<unsigned>& shownObjects(PDFDocument& document) {
     auto& known = judgingState(document).shownObjects;
     if (known) {
@@ -59,16 +60,17 @@ const std::set<unsigned>& shownObjects(PDFDocument& document) {
     return *known;
 }
 
-// Whether only the signature uses the contents. An annotation would show them as its text, and so would any
-// note that refers to an object with these contents.
+// Whether only the signature uses its /Contents. When the dictionary has a /Subtype, it may also be a note,
+// and viewers would show the /Contents as its text. They would do the same for a note that refers to the
+// signature. When the /Contents are an object of their own, anything may refer to them.
 bool belongsToSignature(PDFDocument& document, const DocumentSignature& signature) {
     PDFDictionary& dictionary = *signature.dictionary;
     return !dictionary.getValueOf("/Subtype") && !objectAs<PDFIndirect>(dictionary.getValueOf("/Contents")) &&
            !(signature.reference && shownObjects(document).contains(signature.reference->number));
 }
 
-// The object that reaches into the hole; null unless exactly one object does that. An object may have several
-// numbers.
+// Returns the object that overlaps the hole. Returns null when no object overlaps it, or more than one. An
+// object that has several numbers counts as one.
 const Object* objectAround(const SignedRevision& revision, const CheckedByteRange& range) {
     const Object* found = nullptr;
     for (const Object& object : revision.objects()) {
@@ -84,9 +86,9 @@ const Object* objectAround(const SignedRevision& revision, const CheckedByteRang
 }
 
 // Whether somebody has moved the hole. The digest is made from the bytes around the hole, as if they were
-// joined. So it stays the same when somebody takes the hole out and puts it in elsewhere, but all references
-// between these places then lead to other objects. The /ByteRange that the signer wrote still tells where the
-// hole was, because it is signed, too.
+// joined. So the digest stays the same when somebody takes the hole out and puts it in elsewhere. But the
+// bytes between the two places have then moved, and references to objects there lead to other objects. The
+// /ByteRange that the signer wrote still tells where the hole was, because it is signed, too.
 bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
     return std::ranges::any_of(rangesIn(document), [&range](const StatedRange& stated) {
         return stated.statedAt < range.end() && stated.length1 >= 0 &&
@@ -171,7 +173,7 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
         if (token == ">>" && !arePairs(items)) {
             return false;
         }
-        if (token == "R" && items.size() >= 2) {  // a reference: one item with the two numbers before it
+        if (token == "R" && items.size() >= 2) {  // a reference and its two numbers are one item
             items.pop_back();
         } else if (token != ">>" && token != "]") {
             items.push_back(token.front());
@@ -185,8 +187,8 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
     return true;
 }
 
-// Whether the document is only quoted in what was signed, such as a mail, a letter, a receipt or an archive:
-// somebody who quotes a contract hasn't signed it. But some programs put a few lines of their own in front of
+// Whether somebody has signed a mail, a letter, a receipt or an archive that only quotes the document.
+// Somebody who quotes a contract hasn't signed it. But some programs put a few lines of their own in front of
 // all their documents, or the header of a download. Such lines are accepted when nothing else is there: no
 // second paragraph, no binary data, and nothing behind the end of the document.
 bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {

@@ -1,5 +1,5 @@
-// The statements of a signature are read twice: from the document as it is now, and from the document as it
-// was when somebody signed it.
+// The statements of a signature, such as its date and its reason, are read twice: from the document as it is
+// now, and from the document as it was when somebody signed it.
 
 #include <algorithm>
 #include <string>

@@ -104,7 +104,7 @@ bool PDFEncryptionSignature::reportPath(const SignedData& signature, int purpose
            X509_STORE_CTX_set_purpose(context.get(), purpose) == 1 && X509_verify_cert(context.get()) == 1;
 }
 
-// `progress` gets the lines that belong to no signer; it may be the report itself.
+// `progress` gets the lines "signer info" and "done". It may be the same string as `report`.
 int PDFEncryptionSignature::reportSigner(const SignedData& signature, SignatureVerdict verdict,
                                          std::string& report, std::string& progress) {
     const CMS_SignerInfo* const signer = signature.signerInfo();
@@ -182,7 +182,7 @@ int PDFEncryptionSignature::verifyFile(const char* dataPath, const char* reportP
     return file.commit() && result;
 }
 
-// A missing or unreadable token leaves the report empty.
+// The report stays empty unless the time stamp is valid.
 int PDFEncryptionSignature::verifyTokens(const SignedData& signature, std::string& report) {
     const std::string bytes = signature.timeStampToken();
     const auto token = SignedData::read(bytes);

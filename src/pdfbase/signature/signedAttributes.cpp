@@ -47,9 +47,9 @@ SequenceOwner elementsOf(const ASN1_TYPE* value) {
     return SequenceOwner(d2i_ASN1_SEQUENCE_ANY(nullptr, &start, ASN1_STRING_length(value->value.sequence)));
 }
 
-// Whether `value` names this certificate as the signer's own. `value` begins with a list of certificates, the
-// signer's own first. Each certificate is named by its digest. The algorithm stands in front of the digest,
-// unless the algorithm is `usualDigest`.
+// Whether `value` names this certificate as the signer's own. `value` begins with a list of certificates, and
+// the first one is the signer's own. Each certificate is named by its digest. The algorithm may stand in
+// front of the digest. Otherwise it is `usualDigest`.
 bool namesCertificate(const ASN1_TYPE* value, const EVP_MD* usualDigest, const X509& certificate) {
     const SequenceOwner attribute = elementsOf(value);
     const SequenceOwner list = elementsOf(sk_ASN1_TYPE_value(attribute.get(), 0));

@@ -1,7 +1,7 @@
 #pragma once
 
-// Signed attributes that a signature may have besides the attributes that PKCS#7 asks for. The system's own
-// signatures get only the attributes that platform/signedMessage.h adds.
+// Signed attributes that a signature may have besides the attributes that PKCS#7 asks for. The signatures
+// that this project makes have only the attributes that platform/signedMessage.h names.
 
 #include <openssl/cms.h>
 
@@ -37,7 +37,7 @@ PDFCORE_EXPORT std::optional<std::pair<std::string, std::string>> signedStringPa
 // `mustSay` is set.
 bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool mustSay);
 
-// The attributes as they are signed; empty when libcrypto fails.
+// Returns the signed attributes in the encoding that the signer has signed. Returns "" when libcrypto fails.
 std::string encodedAttributes(const CMS_SignerInfo& signer);
 
 // Whether the attributes contain a PDF document. True also when they can't be read.

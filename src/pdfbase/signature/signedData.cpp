@@ -1,5 +1,5 @@
-// The content is digested once, in blocks. Then the signature's value is compared with the result, for each
-// certificate that the signer may mean.
+// The content is digested once, in blocks. Then the signature value is checked against the digest, with the
+// key of each certificate that may be the signer's.
 
 #include "pdfbase/signature/signedData.h"
 
@@ -42,7 +42,8 @@ BioOwner startDigest(const EVP_MD* algorithm) {
     return digest;
 }
 
-// Whether the bytes are the digest of the content.
+// Whether the bytes are the digest of the content. Returns false also when somebody could have made another
+// content with the same digest.
 bool isDigestOf(std::span<const unsigned char> bytes, const EVP_MD* algorithm, const GiveContent& content) {
     quillmark::Digest digest(algorithm);
     return !bytes.empty() && algorithm && EVP_MD_get_size(algorithm) >= SHA_DIGEST_LENGTH &&
@@ -129,8 +130,8 @@ bool hasPrimeOrder(const EVP_PKEY& key) {
 }
 
 // Whether the generator of a DSA key was computed from the number 2, as the usual programs do it. Somebody
-// who chooses another generator can make the key fit a signature that was there before. True for all other
-// kinds of keys.
+// who chooses another generator can make the key fit a signature that was there before. Returns false also
+// when the key's prime is too long to be checked, or no prime. Returns true for keys that aren't DSA keys.
 bool hasUsualNumbers(const EVP_PKEY& key) {
     constexpr int longestPrime = 4096;  // bits; to prove that a longer one is prime takes up to a minute
     if (EVP_PKEY_get_base_id(&key) != EVP_PKEY_DSA) {
@@ -318,8 +319,8 @@ quillmark::TimeStampInfoOwner SignedData::timeStampInformation() const {
             : nullptr);
 }
 
-// Digests the content. Returns false when the content can't be read, or when the data inside the signature
-// doesn't belong to the content.
+// Digests the content. Returns false when the content can't be read, when its digest can't be trusted, or
+// when the data inside the signature doesn't belong to the content.
 bool SignedData::digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const {
     const auto embedded = embeddedContent();
     if (CMS_is_detached(data_.get())) {

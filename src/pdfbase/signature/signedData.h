@@ -32,20 +32,22 @@ enum class SignedContent {
 using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo_free>;
 
 // Gives the content to `take`, which digests it. Returns false when the content can't be given completely.
-// Returns false also when somebody has made the content so that it has the same digest as another content.
+// When `algorithm` is SHA-1, returns false also when somebody has made the content so that it has the same
+// digest as another content.
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
 
 // Whether somebody may have made this key so that it fits a signature of somebody else. That is possible when
-// the key has an exponent, a curve or a group of its maker's choice. Nobody needs such keys.
+// the key has a very long exponent, a curve that its maker has defined, or numbers that the standards forbid.
+// Nobody needs such keys.
 PDFCORE_EXPORT bool mayFitForeignSignature(const EVP_PKEY& key);
 
-// A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp: the one place that
-// decides whether it is a signature over some bytes. Whether to trust the signer is another question.
+// A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp. Only this class decides
+// whether it is a signature over some bytes. Whether to trust the signer is another question.
 class PDFCORE_EXPORT SignedData {
 public:
-    // Null when the bytes begin with something else, or when decoding them costs too much. When other bytes
-    // than zeros follow the SignedData, `isPadding` gets the offset at which the SignedData ends, and tells
-    // whether all bytes from there on are padding.
+    // Reads the SignedData at the start of the bytes. Returns null when there is none, or when decoding it
+    // costs too much. When other bytes than zeros follow the SignedData, `isPadding` gets the offset at which
+    // the SignedData ends, and tells whether all bytes from there on are padding.
     static std::unique_ptr<SignedData> read(std::string_view bytes,
                                             const std::function<bool(std::size_t)>& isPadding = nullptr);
 
@@ -53,11 +55,11 @@ public:
     // nobody can forge. If the signer names his certificate, the signature fits the key of this certificate.
     // Only padding may follow the SignedData. Later calls return the verdict of the first call.
     SignatureVerdict judge(SignedContent kind, const GiveContent& content);
-    // Takes the digest of a detached signature's content, so that judge() doesn't digest the content again.
-    // For a SHA-1 digest, the caller must have read the content by giveForDigest(). The digest must exist
-    // until judge() has returned.
+    // Takes the digest of a detached signature's content, so that judge() doesn't digest the content again. A
+    // SHA-1 digest may be given only when giveForDigest() has returned true for the content. The digest must
+    // exist until judge() has returned.
     void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }
-    // The algorithm for the digest that useDigest() may get. Null when useDigest() was called already, and
+    // The algorithm that a digest for useDigest() must have. Null when useDigest() was called already, or
     // when the algorithm is unknown. Null also for SHA-1, because the whole content is then searched for
     // collisions.
     const EVP_MD* wantedDigest() const;
@@ -74,9 +76,9 @@ public:
     std::span<const unsigned char> signatureValue() const;
     std::string timeStampToken() const;  // the DER of the token for this value; empty when there is none
 
-    // The certificate whose key has signed the content. Until judge() has found this certificate, and when
-    // judge() can't find it, the function returns the only certificate in the signature, or null when there
-    // are several.
+    // The certificate whose key has signed the content, once judge() has found it. Before that, and when
+    // judge() doesn't find it, the function returns the only certificate in the signature. Returns null when
+    // the signature has no certificate, or several.
     X509* signer() const;
     const std::vector<quillmark::X509Owner>& certificates() const { return certificates_; }
     std::string encoding() const;         // in DER, without padding

@@ -28,7 +28,8 @@ public:
 
     PDFDocument& document() const { return document_; }
 
-    // An object that the cross references lead to. objects() has them in the order of the file.
+    // An object of the file. objects() has the objects to which the cross references lead, and the streams of
+    // cross references, in the order of the file. It doesn't have objects inside object streams.
     struct Object {
         IndirectObj reference;
         std::int64_t start;

@@ -21,22 +21,22 @@ public:
     TimeStamp(const TimeStamp& other);
     TimeStamp& operator=(const TimeStamp& other);
 
-    // Fetches a token and puts it into the signature. Does nothing when disabled. Throws a Failure when this
-    // doesn't succeed.
+    // Fetches a token and puts it into the signature. Throws a Failure when that fails. Does nothing when
+    // disabled.
     void operator()(PDFEncryptionSignature& signature) const;
 
     virtual void OnImplementts() const = 0;
 
     // Fetches a token and stores its DER in `token`, which is empty before. `digest` is the digest of the
-    // signature value `data`. `nonce` is 8 random bytes. Returns false when there is no token, so that
-    // signing fails. When the function returns true with an empty `token`, the signature has no time stamp.
+    // signature value `data`. `nonce` is 8 random bytes. When the function returns false, signing fails. When
+    // it returns true and leaves `token` empty, the signature gets no time stamp.
     virtual bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                                const std::vector<unsigned char>& digest,
                                const std::vector<unsigned char>& nonce) const = 0;
 
     // Why the last request gave no token, as an English sentence. Empty when that isn't known.
     virtual std::string failure() const { return {}; }
-    // A warning about the last token for the signer, as an English sentence. Empty when there is none.
+    // A warning for the signer about the last token, as an English sentence. Empty when there is none.
     virtual std::string warning() const { return {}; }
 
 protected:

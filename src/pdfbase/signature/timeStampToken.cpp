@@ -1,6 +1,6 @@
-// The members of PDFEncryptionSignature that concern time stamps. A requester gets a nonce and the digest of
-// the signature value, and fetches a token for them. Then the token is added to the signature as an unsigned
-// attribute.
+// The members of PDFEncryptionSignature that ask for time stamps and add them to the signature. A requester
+// gets a nonce and the digest of the signature value, and fetches a token for them. Then the token is added
+// to the signature as an unsigned attribute.
 
 #include <algorithm>
 #include <fstream>
@@ -41,8 +41,8 @@ SequenceOwner elementsIn(std::string element) {
     return SequenceOwner(d2i_ASN1_SEQUENCE_ANY(nullptr, &start, static_cast<long>(element.size())));
 }
 
-// The encoding of an element that consists of other elements. libcrypto keeps this encoding unchanged.
-// Returns "" for any other element.
+// Returns the encoding of a SEQUENCE, of a SET, or of an element whose type libcrypto doesn't know. libcrypto
+// keeps this encoding unchanged. Returns "" for any other element.
 std::string encodingOf(const ASN1_TYPE* element) {
     const bool isEncoded = element && (element->type == V_ASN1_SEQUENCE || element->type == V_ASN1_SET ||
                                        element->type == V_ASN1_OTHER);
@@ -92,10 +92,10 @@ bool isTokenAttribute(const ASN1_TYPE* element) {
            OBJ_obj2nid(type->value.object) == NID_id_smime_aa_timeStampToken;
 }
 
-// Returns the signature with this attribute, which replaces an older attribute of the same kind. Returns ""
-// when `element` is no signature. Unsigned attributes are the last part of a signer, and the signers are the
-// last part of the signature. So the function calls itself for the last part, until it reaches the
-// attributes.
+// Returns the signature with this time-stamp attribute, which replaces an older one. Returns "" when
+// `element` is no signature. Unsigned attributes are the last part of a signer, and the signers are the last
+// part of the signature. So the function calls itself for the last part, until it reaches the attributes.
+// When there are several signers, it takes the first.
 std::string withAttribute(const std::string& element, const std::string& attribute, int depth = 0) {
     constexpr int signers = 3, signer = 4, attributes = 5;
     const SequenceOwner parts = elementsIn(element);
@@ -165,8 +165,8 @@ int PDFEncryptionSignature::getSignatureDigest(std::vector<unsigned char>& diges
     return !digest.empty();
 }
 
-// Puts the token into the signature. All other bytes of the signature stay the same, except for the lengths
-// of the elements that contain the token.
+// Puts the token into the signature, where it replaces an older token. All other bytes of the signature stay
+// the same, except for the lengths of the elements that contain the token.
 int PDFEncryptionSignature::embedToken(std::string_view token) {
     std::string stamped = isSequence(token) ? withAttribute(encoding_, tokenAttribute(token)) : std::string();
     if (stamped.empty()) {

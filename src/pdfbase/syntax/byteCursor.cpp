@@ -6,7 +6,8 @@ namespace PDF_Base {
 
 namespace {
 
-// The window is small, because objects are read from positions all over a file, and most are short.
+// The window, which is the cursor's buffer, is small: objects are read from positions all over a file, and
+// most are short.
 constexpr std::size_t windowSize = 16 * 1024;
 
 }  // namespace
@@ -29,8 +30,8 @@ bool ByteCursor::fillWindow() {
     source_->read(window_.get(), windowSize);
     std::streamsize count = source_->gcount();  // 0 after a failed seek
     if (source_->bad()) {
-        // When a source breaks off, read() loses the bytes that it had got before: read them again, byte by
-        // byte.
+        // When a source fails in the middle, read() doesn't give the bytes that came before the failure. So
+        // they are read again, byte by byte.
         failed_ = true;
         source_->clear();
         source_->seekg(start);

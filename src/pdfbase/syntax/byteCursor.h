@@ -14,7 +14,7 @@
 
 namespace PDF_Base {
 
-// Reads bytes one by one from any position of a stream, through a window of its own. Other code may read the
+// Reads bytes one by one from any position of a stream, through a buffer of its own. Other code may read the
 // same stream in between: the cursor never relies on the stream's position or state. The cursor can also read
 // bytes in memory.
 class PDFCORE_EXPORT ByteCursor {

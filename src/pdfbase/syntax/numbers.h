@@ -16,19 +16,20 @@ namespace PDF_Base {
 struct NumberReading {
     std::size_t length = 0;  // the bytes that the number takes, 0 when there is none
     std::size_t digits = 0;
-    std::optional<std::int32_t> whole;  // for "12", but not for "12.", "-.5" and more than 32 bits
-    float real = 0;                     // the value when `whole` is empty
+    // The value when the number is written without a point and fits into 32 bits, as in "12".
+    std::optional<std::int32_t> whole;
+    float real = 0;  // the value when `whole` is empty
 };
 
 // Reads the number at the start of the text.
 NumberReading readNumber(std::string_view text);
 
-// Returns the value with six significant digits. Where this form would need an exponent, returns the value
-// with six decimals instead. Infinity and NaN give "0".
+// Returns the value, rounded to six significant digits. Where this form would need an exponent, returns the
+// value with six decimals instead. Infinity and NaN give "0".
 PDFCORE_EXPORT std::string numberText(float value);
 
-// Returns true when both texts state the same value for every reader. A `source` such as "1-2" gives false,
-// because readers understand it in different ways. Returns true also when `source` is empty or contains
+// Returns true when every program reads the same value from both texts. A `source` such as "1-2" gives false,
+// because programs understand it in different ways. Returns true also when `source` is empty or contains
 // white space or delimiters: such a text is no number.
 PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
 

@@ -16,8 +16,8 @@ namespace PDF_Base {
 // Steps over white space. Comments count as white space, here and in the next two functions.
 void skipSpace(ByteCursor& cursor);
 
-// Reads the next keyword, number, name or delimiter. "<<" and ">>" count as one delimiter each. Returns an
-// empty text at the end of the input.
+// Reads the next keyword, number, name or delimiter. "<<" and ">>" count as one delimiter each. Of a very
+// long word, only the start is read. Returns an empty text at the end of the input.
 PDFCORE_EXPORT std::string readToken(ByteCursor& cursor);
 
 // Reads the next digits as a number. A minus sign may stand in front of them. No value when there are no

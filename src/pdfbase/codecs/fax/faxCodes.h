@@ -12,8 +12,9 @@ struct Code {
     std::uint8_t length = 0;
 };
 
-// The lengths of runs that have a code of their own: 0 to 63, and the multiples of 64 up to 2560. A run of 64
-// or more pixels has codes for multiples of 64 first, and then one code for the rest.
+// A run is a group of neighbouring pixels with the same colour. There are codes for runs of 0 to 63 pixels,
+// and for the multiples of 64 up to 2560. A run of 64 or more pixels has codes for multiples of 64 first, and
+// then one code for the rest. runOf() returns the length that the code with this index stands for.
 inline constexpr int runCodes = 64 + 40;
 inline constexpr int longestCodedRun = 2560;
 constexpr int runOf(int index) {
@@ -33,7 +34,7 @@ enum Mode : std::uint8_t {
     NO_MODE,
 };
 
-// An end of line: at least eleven 0 bits and a 1.
+// The end of a line: eleven 0 bits and a 1. Other programs may write more 0 bits.
 inline constexpr Code endOfLine = {1, 12};
 
 namespace detail {

@@ -51,7 +51,8 @@ void RowWriter::writeRowByAbove(const Changes& row, const Changes& above) {
     const auto placeIn = [this](const Changes& changes, std::size_t index) {
         return index < changes.size() ? changes[index] : columns_;
     };
-    // The next changes, in this row and in the row above, that lead from the current colour to the other.
+    // The indices of the next changes, in this row and in the row above, that lead from the current colour to
+    // the other.
     std::size_t next = 0;
     std::size_t nextAbove = 0;
     std::int32_t position = -1;
@@ -59,8 +60,8 @@ void RowWriter::writeRowByAbove(const Changes& row, const Changes& above) {
         const Code code = modeCodes[static_cast<std::size_t>(mode)];
         write(code.bits, code.length);
     };
-    // Whether the row above has a change further right that lies near this change. The mode "pass" is used to
-    // get there.
+    // Whether the row above has a change, a little further right, that is at most 3 pixels away from
+    // `change`. Only then the mode PASS is used to get there.
     const auto passesTowards = [&](std::int32_t change) {
         std::size_t other = nextAbove + 3;
         for (int seen = 1; seen < 5 && placeIn(above, other) < change; ++seen) {

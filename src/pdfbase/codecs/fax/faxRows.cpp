@@ -35,7 +35,8 @@ void turnBits(std::uint8_t* bytes, std::int32_t begin, std::int32_t end, int tur
 
 }  // namespace
 
-// Reads a run and returns its length, or -1 when there is no valid code.
+// Reads a run and returns its length, or -1 when there is no valid code. A run that is longer than the row
+// gets the length of the row.
 std::int64_t RowReader::readRun(bool black) {
     const auto& codes = black ? blackRuns : whiteRuns;
     std::int64_t run = 0;
@@ -52,7 +53,8 @@ std::int64_t RowReader::readRun(bool black) {
     }
 }
 
-// Notes a change of colour. A second change at the same place cancels the first.
+// Notes a change of colour. A second change at the same place cancels the first. A change at the end of the
+// row isn't noted.
 void RowReader::changeAt(std::int32_t place) {
     if (!row_.empty() && row_.back() == place) {
         row_.pop_back();

@@ -14,7 +14,7 @@ using Changes = std::vector<std::int32_t>;
 enum class RowResult {
     COMPLETE,
     DAMAGED,  // the row holds what was read before the fault
-    CUT,      // the data ended within the row
+    CUT,      // like DAMAGED, but almost no data is left
 };
 
 // Reads rows from fax data, one at a time. Both CCITTFaxDecode and the MMR coding of JBIG2 use this class.
@@ -22,12 +22,13 @@ class RowReader {
 public:
     RowReader(ByteView data, std::int32_t columns) : bits_(data), columns_(columns) {}
 
-    RowResult readPlainRow();    // one-dimensional
+    RowResult readPlainRow();    // coded without the row before
     RowResult readRowByAbove();  // coded by differences to the row before, which is white for the first row
     const Changes& row() const { return row_; }
 
     // If an end of line comes next, passes over it and over the 0 bits in front of it. Returns whether there
-    // was an end of line.
+    // was an end of line. When more than eleven bits are left and all of them are 0, passes over them, too,
+    // and returns false.
     bool passEndOfLine();
     // Passes over everything up to the next end of line, and over the end of line itself. When there is none,
     // passes over all data and returns false.

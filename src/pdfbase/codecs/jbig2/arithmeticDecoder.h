@@ -14,8 +14,9 @@ namespace jbig2 {
 
 using PDF_Base::ByteView;
 
-// What a decoder has learned for one context: the state of the estimate, and in the lowest bit the likelier
-// value. Each context starts as 0.
+// Bits that are decoded in the same situation, for example with the same pixels around them, share a context.
+// It holds what the decoder has learned about these bits: an index into `estimates`, whose lowest bit is the
+// value that is more likely. Each context starts as 0.
 using Context = std::uint8_t;
 using Contexts = std::vector<Context>;
 inline Contexts newContexts(int bits, Budget& budget) {
@@ -30,7 +31,7 @@ struct Estimate {
 };
 PDFCORE_EXPORT extern const std::array<Estimate, 94> estimates;
 
-// The MQ decoder of ITU-T T.88. After the end of its data it reads bytes of the value 0xFF.
+// The arithmetic decoder of ITU-T T.88. After the end of its data it reads bytes of the value 0xFF.
 class PDFCORE_EXPORT ArithDecoder {
 public:
     ArithDecoder(ByteView data, Budget& budget) : data_(data), budget_(&budget) { initDecoder(); }
@@ -90,14 +91,15 @@ private:
 // Decodes numbers in arithmetic coding. Each kind of number needs an object of its own.
 class PDFCORE_EXPORT IntegerDecoder {
 public:
-    // Returns no value for the code "out-of-band".
+    // Returns no value for the code "out-of-band", which marks the end of a list.
     std::optional<std::int64_t> decodeInteger(ArithDecoder& decoder);
 
 private:
     std::array<Context, 512> contexts_{};
 };
 
-// Decodes the numbers of symbols in arithmetic coding. All these numbers have the same length in bits.
+// Decodes the numbers that stand for symbols, in arithmetic coding. All these numbers have the same length in
+// bits.
 class IdDecoder {
 public:
     IdDecoder(int length, Budget& budget) : length_(length), contexts_(newContexts(length, budget)) {}

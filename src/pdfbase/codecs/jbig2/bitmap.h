@@ -17,7 +17,8 @@ constexpr Operator operatorOf(int number) {
 }
 
 // Black and white dots: pages, regions, symbols and patterns. 1 is black. Copies share their dots, so write
-// only into a bitmap that has no copies. Unused bits at the end of a row are always 0.
+// only into a bitmap that has no copies. In bitmaps that are kept or drawn on, the unused bits at the end of
+// a row are 0.
 class Bitmap {
 public:
     Bitmap() = default;
@@ -51,7 +52,8 @@ public:
     Bitmap part(Budget& budget, std::int64_t x, std::int64_t y, std::int64_t width,
                 std::int64_t height) const;
 
-    // Adds or removes rows at the end. Only for a bitmap that isn't shared.
+    // Adds or removes rows at the bottom. New rows are all black or all white. Only for a bitmap that has no
+    // copies.
     void setHeight(std::int64_t height, bool black);
 
 private:

@@ -9,8 +9,8 @@ namespace jbig2 {
 
 // Limits the work and memory of one decoder. Without a limit, a few bytes of JBIG2 could cost hours of work
 // and all memory. A decoder may spend `limit` units of work, and hold `limit` / 4 bytes at the same time. One
-// decoded pixel costs a unit, and so do eight copied pixels. Every loop whose count comes from the data
-// spends something.
+// decoded pixel costs a unit, and so do eight copied pixels. A loop that can run more often than its data has
+// bytes must spend something in each turn.
 class Budget {
 public:
     // The cost of one item, for example a number, a symbol or a cell of a grid.
@@ -37,7 +37,7 @@ private:
     std::uint64_t bytesLeft_;
 };
 
-// Bytes that count as held until the end of this object.
+// Counts bytes as held until this object is destroyed.
 class HeldBytes {
 public:
     HeldBytes(Budget& budget, std::uint64_t bytes) : budget_(budget) { add(bytes); }

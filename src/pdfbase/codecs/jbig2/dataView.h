@@ -6,7 +6,7 @@
 
 namespace jbig2 {
 
-// Reads the data of one segment field by field. Throws a JBIG2_RESULT when a field is missing.
+// Reads JBIG2 data field by field. Throws JBIG2_BAD_DATA when a field is missing.
 class DataView {
 public:
     explicit DataView(ByteView data) : data_(data) {}
@@ -17,7 +17,7 @@ public:
         return static_cast<std::uint32_t>(value);
     }
     std::int32_t nextSigned() { return static_cast<std::int32_t>(next(4)); }
-    // Reads the places of adaptive pixels.
+    // Reads the places of `count` adaptive pixels, see GenericParams.
     template <std::size_t Count>
     void readOffsets(std::array<Offset, Count>& offsets, int count) {
         for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i) {

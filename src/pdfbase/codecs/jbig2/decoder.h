@@ -32,11 +32,12 @@ class PDFCORE_EXPORT Decoder {
 public:
     explicit Decoder(std::size_t limit) : budget_(limit) {}
 
-    // Decodes more data. Its segments may refer to segments of earlier calls: the segments of a page, for
-    // example, refer to the global segments of the document. Returns a JBIG2_RESULT and throws nothing.
+    // Decodes more data. Its segments may refer to segments of earlier calls. In PDF files, for example,
+    // several pictures may refer to the same segments, which have a stream of their own. Returns a
+    // JBIG2_RESULT and throws nothing.
     int run(ByteView data);
-    // Appends the dots of the first page. Returns a JBIG2_RESULT, which is JBIG2_BAD_DATA when there is no
-    // page.
+    // Puts the dots of the first page into `output`, which must be empty. Returns a JBIG2_RESULT, which is
+    // JBIG2_BAD_DATA when there is no page.
     int takeFirstPage(PDF_Base::FilterOutput& output) const;
 
     const std::vector<Page>& pages() const { return pages_; }

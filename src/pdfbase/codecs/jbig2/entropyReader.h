@@ -9,8 +9,8 @@
 
 namespace jbig2 {
 
-// A kind of number in the data of symbols and text. Huffman coding uses `table`, and arithmetic coding uses
-// `arithmetic`.
+// A kind of number in the data of symbols and text, for example the widths of symbols. Huffman coding uses
+// `table`, and arithmetic coding uses `arithmetic`.
 struct Number {
     SharedTable table;
     IntegerDecoder arithmetic;
@@ -29,8 +29,8 @@ public:
     std::optional<std::int64_t> readOrEnd(Number& kind);
     std::int64_t read(Number& kind);  // throws for the code "out-of-band"
 
-    // Reads a refined symbol. In Huffman coding, its length comes first, and then its data in arithmetic
-    // coding.
+    // Reads a symbol that is coded by its differences to another symbol. In Huffman coding, the number of its
+    // bytes comes first. The bytes themselves are always in arithmetic coding.
     Bitmap readRefinement(const RefinementParams& parameters, Number& size, Contexts& contexts);
 
 private:
@@ -38,7 +38,7 @@ private:
     std::variant<ArithDecoder, HuffmanReader> coding_;
 };
 
-// The numbers by which text names its symbols.
+// Reads the numbers by which text names its symbols.
 class SymbolIds {
 public:
     // For numbers that all have the same length in bits.
@@ -54,7 +54,7 @@ private:
     std::optional<IdDecoder> arithmetic_;
 };
 
-// The smallest number of bits that can number `count` things.
+// Returns how many bits the numbers from 0 to `count` - 1 need.
 int bitsFor(std::uint64_t count);
 
 // Chooses the Huffman tables of a segment: standard tables, or custom tables that the segment refers to. Each

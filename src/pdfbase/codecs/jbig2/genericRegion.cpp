@@ -4,9 +4,8 @@
 
 #include "pdfbase/codecs/fax/faxRows.h"
 
-// The context of a pixel consists of the pixels to its left and of pixels in the two rows above. For the next
-// pixel, all of them move by one. So the context is kept in a register, and one new bit of each row is
-// shifted into it.
+// The context of a pixel consists of pixels to its left and in the rows above. For the next pixel, all of
+// them move by one. So the context is kept in a register, and one new bit of each row is shifted into it.
 namespace jbig2 {
 
 namespace {

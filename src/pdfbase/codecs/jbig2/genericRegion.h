@@ -7,13 +7,16 @@
 
 namespace jbig2 {
 
-// The place of a pixel that the coder looks at, relative to the pixel that it decodes.
+// The place of a pixel, relative to the pixel that is being decoded.
 struct Offset {
     int x = 0;
     int y = 0;
     bool operator==(const Offset&) const = default;
 };
 
+// How a bitmap in arithmetic coding is decoded. The decoder estimates each pixel from its context, which is a
+// group of pixels around it. The template says which pixels these are. Some of them are adaptive: the data
+// says where they are.
 struct GenericParams {
     std::int64_t width = 0;
     std::int64_t height = 0;
@@ -29,14 +32,15 @@ constexpr int adaptivePixels(int contextTemplate) {
 }
 std::array<Offset, 4> usualAdaptive(int contextTemplate);
 
-// Bitmaps in arithmetic coding, pixel by pixel. Several bitmaps can share a decoder and the contexts that it
-// has learned.
+// Decodes bitmaps that aren't coded by their differences to other bitmaps. In arithmetic coding, several
+// bitmaps can share a decoder and the contexts that it has learned.
 class GenericRegion {
 public:
     static Contexts newContexts(int contextTemplate, Budget& budget);
     static Bitmap decode(const GenericParams& parameters, ArithDecoder& decoder, Contexts& contexts);
 
-    // Decodes a bitmap in fax coding. `used` gets the number of bytes that were read, including the end mark.
+    // Decodes a bitmap in fax coding. `used` gets the number of bytes that were read, including the end mark
+    // if there is one.
     static Bitmap decodeFax(std::int64_t width, std::int64_t height, ByteView data, Budget& budget,
                             std::size_t* used = nullptr);
 };

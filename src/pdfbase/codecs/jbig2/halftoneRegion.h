@@ -14,7 +14,7 @@ struct PatternDictionary {
 // A grey picture, drawn with patterns on a grid that may be turned.
 class HalftoneRegion {
 public:
-    // Decodes the data that follows the region's size.
+    // Decodes the data that follows the RegionInfo of a segment.
     static Bitmap decodeSegment(DataView data, std::int64_t width, std::int64_t height,
                                 const PatternDictionary& dictionary, Budget& budget);
 };

@@ -14,7 +14,8 @@ namespace jbig2 {
 
 using PDF_Base::ByteView;
 
-// A range of numbers that share a prefix. The number within the range follows in `rangeLength` bits.
+// A line of a Huffman table: a range of numbers whose codes begin with the same prefix. The `rangeLength`
+// bits behind the prefix say which number of the range is meant.
 struct HuffmanLine {
     enum Kind : std::uint8_t { NORMAL, LOWER, UPPER, OUT_OF_BAND };
 
@@ -24,8 +25,8 @@ struct HuffmanLine {
     Kind kind = NORMAL;
 };
 
-// A table that gives each line its prefix. Shorter prefixes come first. Prefixes of the same length are in
-// the order of the lines.
+// A Huffman table. It makes the prefixes from their lengths: shorter prefixes come first, and prefixes of the
+// same length are in the order of the lines.
 class PDFCORE_EXPORT HuffmanTable {
 public:
     explicit HuffmanTable(std::span<const HuffmanLine> lines);
@@ -48,13 +49,13 @@ private:
 };
 using SharedTable = std::shared_ptr<const HuffmanTable>;
 
-// Reads bits and numbers in Huffman coding. Behind the data there are zeros.
+// Reads bits and numbers in Huffman coding. Behind the end of the data, it reads zeros.
 class HuffmanReader {
 public:
     HuffmanReader(ByteView data, Budget& budget) : data_(data), bits_(data), budget_(budget) {}
 
     std::uint32_t readBits(int count);
-    // Returns no value for the code "out-of-band".
+    // Returns no value for the code "out-of-band", which marks the end of a list.
     std::optional<std::int64_t> decodeHuffman(const HuffmanTable& table);
 
     // Takes `count` bytes, from the next whole byte on.

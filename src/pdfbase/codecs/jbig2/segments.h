@@ -38,7 +38,7 @@ struct Segment {
     std::optional<std::uint32_t> rows;
 };
 
-// The data that every region begins with: its place on the page, and how it is drawn there.
+// The data that every region begins with: its size, its place on the page, and how it is drawn there.
 struct RegionInfo {
     std::int64_t width = 0;
     std::int64_t height = 0;
@@ -58,7 +58,7 @@ bool isFile(ByteView data);
 class SegmentReader {
 public:
     explicit SegmentReader(ByteView data);
-    // The next segment; nothing at the end.
+    // Returns the next segment, or no value at the end.
     std::optional<Segment> next();
 
 private:

@@ -23,8 +23,8 @@ struct TextRegionParams {
     int spacing = 0;  // added to each distance
 };
 
-// The coders for the numbers in text. They learn while they read. A dictionary whose symbols are made of
-// other symbols uses the same coders for all its symbols.
+// The decoders for the numbers in text. In arithmetic coding, they learn from what they have read. So a
+// dictionary whose symbols are made of other symbols uses the same decoders for all its symbols.
 struct TextRegionCoders {
     explicit TextRegionCoders(SymbolIds symbolIds) : ids(std::move(symbolIds)) {}
 
@@ -39,8 +39,8 @@ class TextRegion {
 public:
     static Bitmap decode(const TextRegionParams& parameters, std::span<const Bitmap> symbols,
                          EntropyReader& reader, TextRegionCoders& coders);
-    // Decodes the data that follows the region's size. `tables` holds the code tables that the segment refers
-    // to.
+    // Decodes the data that follows the RegionInfo of a segment. `tables` holds the code tables that the
+    // segment refers to.
     static Bitmap decodeSegment(DataView data, std::int64_t width, std::int64_t height,
                                 std::span<const Bitmap> symbols, std::vector<SharedTable> tables,
                                 Budget& budget);
