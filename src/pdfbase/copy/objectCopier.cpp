@@ -158,9 +158,9 @@ PDFSmartPtr<PDFIndirect> ObjectCopier::add(PDFDocImpl& source, PDFObject* root, 
 void ObjectCopier::addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
                            bool inResources) {
     auto& known = target_.merge.putCopyMap;
-    const auto [number, isNew] = known.try_emplace(key, target_.source.nextObjectNumber);
-    if (isNew) {
-        ++target_.source.nextObjectNumber;
+    auto number = known.find(key);
+    if (number == known.end()) {
+        number = known.emplace(key, target_.takeNumber(target_.source.nextObjectNumber)).first;
     }
     numbers_.emplace(key, number->second);
     places_.emplace(number->second, copies_.size());
@@ -258,8 +258,7 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) 
     if (replacement != plan_.replacements.end()) {
         return replacement->second ? std::optional(reference.getReference()) : std::nullopt;
     }
-    // A reference to a number that the document never gave to an object isn't written, because an object that
-    // the save adds may get this number.
+    // A reference to a number that the document never gave to an object isn't written, for the same reason.
     const SourceState& own = target_.source;
     const unsigned highest = own.xrefEntries.empty() ? 0 : own.xrefEntries.rbegin()->first.number;
     const bool isKnown = !reference.getDoc() || reference.getNumber() <= highest ||

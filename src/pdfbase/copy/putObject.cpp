@@ -47,11 +47,14 @@ bool PDFCommObject::treat(long& nextNumber) {
     }
     PDFDocImpl& target = *addOwner_->getDocImpl();
     unsigned& next = target.source.nextObjectNumber;
-    constexpr long highestNumber = 8'388'607;
-    next = std::max(next, static_cast<unsigned>(std::clamp(nextNumber, 0L, highestNumber)));
+    next = std::max(next, static_cast<unsigned>(std::clamp(nextNumber, 0L, long{highestObjectNumber})));
     if (addOwner_ != owner_ || !objectAs<PDFIndirect>(root_.get())) {
-        const auto [number, isNew] = target.merge.putCopyMap.try_emplace(
-            keyOf(root_.get(), *owner_->getDocImpl()), std::max(next, wantedNumber_));
+        const CopyKey key = keyOf(root_.get(), *owner_->getDocImpl());
+        auto number = target.merge.putCopyMap.find(key);
+        if (number == target.merge.putCopyMap.end()) {
+            next = std::max(next, wantedNumber_);
+            number = target.merge.putCopyMap.emplace(key, target.takeNumber(next)).first;
+        }
         next = std::max(next, number->second + 1);
         // `isNew` doesn't decide here: the object may already have its number from an earlier save, which
         // copied a page that needs the object.

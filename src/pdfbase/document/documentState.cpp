@@ -54,13 +54,20 @@ PDFObject* PDFDocImpl::parseIndirectObj(const IndirectObj& reference, bool decry
     return source.reader ? source.reader->loadIndirectObject(reference, decrypt) : nullptr;
 }
 
-PDFSmartPtr<PDFIndirect> PDFDocImpl::addObject(PDFObject* object) {
-    while (source.missingNumbers.contains(source.nextObjectNumber)) {
-        ++source.nextObjectNumber;
+unsigned PDFDocImpl::takeNumber(unsigned& next) {
+    if (!source.isReferredTo && source.reader && source.loadResult == LOAD_DONE) {
+        source.isReferredTo = source.reader->referredNumbers();
     }
-    const auto reference = makeObject<PDFIndirect>(source.nextObjectNumber, 0U, owner);
-    source.objectMap.emplace(reference->getReference(), PDFSmartPtr<PDFObject>(object));
-    ++source.nextObjectNumber;
+    while (source.isReferredTo && next < source.isReferredTo->size() && (*source.isReferredTo)[next]) {
+        ++next;
+    }
+    return next++;
+}
+
+PDFSmartPtr<PDFIndirect> PDFDocImpl::addObject(PDFObject* object) {
+    const PDFSmartPtr<PDFObject> held(object);
+    const auto reference = makeObject<PDFIndirect>(takeNumber(source.nextObjectNumber), 0U, owner);
+    source.objectMap.emplace(reference->getReference(), held);
     return reference;
 }
 

@@ -45,12 +45,6 @@ struct SourceState {
     SourceState();
     ~SourceState();
 
-    void noteReference(unsigned number) {
-        if (number >= nextObjectNumber) {
-            missingNumbers.insert(number);
-        }
-    }
-
     // Reads the source; null for a new document. The reader is destroyed after the objects below. It then
     // loads contents that are still in use elsewhere into memory.
     std::unique_ptr<PDFReader> reader;
@@ -75,10 +69,9 @@ struct SourceState {
     XRefEntries xrefEntries;                                  // the source's objects
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that were added later
     unsigned nextObjectNumber = 1;
-    // Numbers that addObject() doesn't give to new objects. The objects that were read refer to these
-    // numbers, but the file has no objects with these numbers. A new object with such a number would become
-    // the target of these references.
-    std::set<unsigned> missingNumbers;
+    // Whether the source has a reference to the number, wherever it stands; found out when first needed. A
+    // new object never gets such a number, because it would become the target of this reference.
+    std::optional<std::vector<bool>> isReferredTo;
     std::vector<DeletedObject> deletedObjects;
     // The positions of the cross-reference sections, the newest first.
     std::vector<std::int64_t> sectionPositions;
@@ -221,6 +214,9 @@ public:
     int load(std::istream& stream);
     int load(const char* path);
     PDFObject* parseIndirectObj(const IndirectObj& reference, bool decrypt = true);
+    // Returns the first number from `next` on that a new object can have, and sets `next` to the one behind.
+    // Every new object gets its number here.
+    unsigned takeNumber(unsigned& next);
     PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
     PDFDictionary* getCatalog();
     PDFDictionary* getFileInfo();

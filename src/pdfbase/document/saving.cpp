@@ -84,7 +84,7 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     }
     prepareOutline(request.isUpdate);
     prepareSignatureForm();
-    SavePlan plan;
+    SavePlan plan(*this);
     planSave(plan, request);
     for (const IndirectObj& erased : outline.erasedItems) {
         plan.replacements.emplace(erased, nullptr);
@@ -281,7 +281,7 @@ void PDFDocImpl::protectOutput(SavePlan& plan, const OutputRequest& request) {
         protection.method = PdfCommon::METHOD_AES;
     }
     const auto encrypt = makeObject<PDFDictionary>();
-    const IndirectObj number(plan.nextNumber++, 0);
+    const IndirectObj number(takeNumber(plan.nextNumber), 0);
     plan.security =
         makeSecurity(protection, version >= PdfVersion::V1_4 ? 3 : 2, source.fileId1, number, *encrypt);
     putEncryptEntries(*encrypt, request);

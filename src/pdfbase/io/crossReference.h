@@ -7,6 +7,8 @@
 
 namespace PDF_Base {
 
+inline constexpr unsigned highestObjectNumber = 8'388'607;
+
 // The place of an object in the source, and the object itself after somebody has asked for it. The object
 // stays the same as long as the document lives, so that changes and borrowed pointers survive. Only a save
 // may drop objects, and only those that the save itself has loaded.

@@ -24,7 +24,6 @@ namespace PDF_Base {
 namespace {
 
 constexpr std::int64_t shortestSource = 300;
-constexpr std::int64_t highestNumber = 8'388'607;
 
 // Limits a number, so that the index of a row can be added without an overflow. Numbers far outside the valid
 // range stay outside.
@@ -276,7 +275,7 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
             const std::int64_t location = field(widths[1]);
             const std::int64_t last = field(widths[2]);
             const bool isInFile = kind == XRefEntry::AT_OFFSET && location > 0;
-            const bool isInStream = kind == XRefEntry::IN_OBJECT_STREAM && location <= highestNumber;
+            const bool isInStream = kind == XRefEntry::IN_OBJECT_STREAM && location <= highestObjectNumber;
             addRow(nearby(index[pair]) + i, kind == XRefEntry::AT_OFFSET ? last : 0,
                    isInFile || isInStream ? static_cast<int>(kind) : XRefEntry::FREE, location, last);
         }
@@ -288,7 +287,7 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
 // no entry, but new objects will get higher numbers than `number`.
 void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, int kind,
                                   std::int64_t location, std::int64_t genOrIndex) {
-    if (number < 0 || number > highestNumber) {
+    if (number < 0 || number > highestObjectNumber) {
         return;
     }
     SourceState& source = document_.source;

@@ -212,7 +212,8 @@ bool SourceScan::run() {
         constexpr std::size_t mostDigits = 7;  // no object number has more
         if (token.size() <= mostDigits + 3 && std::all_of(token.begin(), token.end(), isDecimalDigit)) {
             const std::int64_t value = std::stoll(token);
-            before[1].value = value <= 8'388'607 ? std::optional(static_cast<unsigned>(value)) : std::nullopt;
+            before[1].value =
+                value <= highestObjectNumber ? std::optional(static_cast<unsigned>(value)) : std::nullopt;
         }
     }
     endPart(cursor_.position());

@@ -93,11 +93,11 @@ void rewind(std::ostream& output) {
 
 }  // namespace
 
-SavePlan::SavePlan() = default;
+SavePlan::SavePlan(PDFDocImpl& saved) : document(saved) {}
 SavePlan::~SavePlan() = default;
 
 IndirectObj SavePlan::add(PDFObject& object) {
-    const IndirectObj reference(nextNumber++, 0);
+    const IndirectObj reference(document.takeNumber(nextNumber), 0);
     replacements.insert_or_assign(reference, PDFSmartPtr<PDFObject>(&object));
     return reference;
 }
@@ -121,7 +121,9 @@ void writeUpdate(std::ostream& output, PDFDocImpl& document, SavePlan& plan) {
     copySource(writer, *source.reader);
     writer.put("\r\n");
     writeObjects(writer, contents);
-    writeUpdateEnd(writer, *plan.trailer, source.reader->headerOffset(), source.startXref, plan.nextNumber);
+    const bool needsNumber = plan.trailer->isType(PDFName("/XRef"));  // a cross-reference stream is an object
+    const unsigned next = needsNumber ? document.takeNumber(plan.nextNumber) : plan.nextNumber;
+    writeUpdateEnd(writer, *plan.trailer, source.reader->headerOffset(), source.startXref, next);
     document.output.writtenPositions = positionsIn(writer);
 }
 

@@ -18,10 +18,12 @@ class PDFDocImpl;
 // What was decided for one save. The document doesn't keep these decisions, so they have no effect on the
 // next save.
 struct SavePlan {
-    SavePlan();
+    explicit SavePlan(PDFDocImpl& saved);
     ~SavePlan();
     // Adds an object to the written file, but not to the document. Set `nextNumber` before the first call.
     IndirectObj add(PDFObject& object);
+
+    PDFDocImpl& document;
 
     // A copy of the document's trailer. The writer sets /Size, /Prev and the keys of cross-reference streams.
     PDFSmartPtr<PDFDictionary> trailer;

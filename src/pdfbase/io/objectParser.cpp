@@ -8,7 +8,6 @@
 #include <string_view>
 #include <utility>
 
-#include "pdfbase/document/documentState.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
@@ -231,9 +230,6 @@ bool FileParser::referenceOrNumber(PDFSmartPtr<PDFObject>& result) {
                     if (number && generation && *number <= largest && *generation <= largest) {
                         result = makeObject<PDFIndirect>(static_cast<unsigned>(*number),
                                                          static_cast<unsigned>(*generation), document_);
-                        if (document_) {
-                            document_->getDocImpl()->source.noteReference(static_cast<unsigned>(*number));
-                        }
                     }
                     return true;
                 }

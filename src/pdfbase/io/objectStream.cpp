@@ -69,6 +69,10 @@ std::unique_ptr<ObjectStream> ObjectStream::read(const PDFStream& stream, Unpack
     return result;
 }
 
+std::string_view ObjectStream::text() const {
+    return textOf(data_);
+}
+
 std::vector<unsigned> ObjectStream::numbers() const {
     std::vector<unsigned> numbers;
     for (const auto& [number, offset] : table_) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -32,6 +33,7 @@ public:
                                   UnpackingBudget* budget) const;
 
     std::vector<unsigned> numbers() const;  // by index
+    std::string_view text() const;          // the whole decoded data
 
 private:
     using Place = std::pair<unsigned, std::int64_t>;  // number, offset in the data

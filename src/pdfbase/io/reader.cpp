@@ -6,11 +6,14 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
+#include <set>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceReader.h"
+#include "pdfbase/io/fileRange.h"
 #include "pdfbase/io/objectParser.h"
 #include "pdfbase/io/objectStream.h"
+#include "pdfbase/io/referenceSearch.h"
 #include "pdfbase/io/sourceContents.h"
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
@@ -407,6 +410,88 @@ std::int64_t PDFReader::endOfObject(const IndirectObj& reference, std::int64_t p
     }
     isFixed = !content && cursor_->position() < sourceLength_;
     return content ? content->start + std::max(content->stated, content->length) : end;
+}
+
+std::vector<bool> PDFReader::referredNumbers() {
+    std::vector<bool> numbers;
+    ReferenceSearch search(numbers);
+    std::int64_t reached = 0;
+    const auto searchUpTo = [&](std::int64_t end) {
+        const bool isRead = readRange(*source_, reached, end - reached, [&search](std::string_view block) {
+            search.take(block);
+            return true;
+        });
+        if (!isRead) {
+            throw Failure(Failure::READING, "The document can't be read any more");
+        }
+    };
+    for (const Content& content : largeContents()) {
+        searchUpTo(content.start);
+        reached = content.start + content.length;
+    }
+    searchUpTo(sourceLength_);
+    searchObjectStreams(numbers);
+    return numbers;
+}
+
+// The contents of streams that are so large that passing over them saves time. No object begins in them.
+std::vector<PDFReader::Content> PDFReader::largeContents() {
+    constexpr std::int64_t large = 64 * 1024;
+    std::vector<std::pair<std::int64_t, IndirectObj>> places;
+    for (const auto& [reference, entry] : document_.source.xrefEntries) {
+        if (entry.kind == XRefEntry::AT_OFFSET) {
+            places.emplace_back(entry.location, reference);
+        }
+    }
+    places.emplace_back(sourceLength_, IndirectObj());
+    std::sort(places.begin(), places.end());
+    std::vector<Content> contents;
+    for (std::size_t i = 0; i + 1 < places.size(); ++i) {
+        const auto [start, reference] = places[i];
+        const std::int64_t next = places[i + 1].first;
+        if (next - start < large) {
+            continue;
+        }
+        XRefEntry entry{.kind = XRefEntry::AT_OFFSET, .location = start};
+        const CursorUse use(*cursor_, cursorUses_);
+        const auto object = readValue(reference, entry);
+        auto* const dictionary = objectAs<PDFDictionary>(object.get());
+        const auto content = dictionary ? findContent(*dictionary) : std::nullopt;
+        if (content && content->start + content->length <= next) {
+            contents.push_back(*content);
+        }
+    }
+    return contents;
+}
+
+void PDFReader::searchObjectStreams(std::vector<bool>& numbers) {
+    const XRefEntries& entries = document_.source.xrefEntries;
+    std::set<unsigned> containers;
+    for (const auto& [reference, entry] : entries) {
+        if (entry.kind == XRefEntry::IN_OBJECT_STREAM) {
+            containers.insert(static_cast<unsigned>(entry.location));
+        }
+    }
+    // Nothing is kept of what is unpacked here, so the budget of the document doesn't count it.
+    UnpackingBudget budget(sourceLength_);
+    for (const unsigned container : containers) {
+        const auto found = entries.find({container, 0});
+        if (found == entries.end() || found->second.kind != XRefEntry::AT_OFFSET) {
+            continue;
+        }
+        XRefEntry entry{.kind = XRefEntry::AT_OFFSET, .location = found->second.location};
+        const CursorUse use(*cursor_, cursorUses_);
+        try {
+            const auto object = readAtOffset(found->first, entry, true);
+            const auto* const stream = objectAs<PDFStream>(object.get());
+            const auto unpacked = stream ? ObjectStream::read(*stream, budget) : nullptr;
+            if (unpacked) {
+                ReferenceSearch(numbers).take(unpacked->text());
+            }
+        } catch (const Failure&) {
+            continue;  // no viewer finds references in a stream that can't be unpacked
+        }
+    }
 }
 
 // Returns the stream to which the dictionary belongs, or null when no content follows the dictionary.

@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "pdfbase/io/crossReference.h"
 #include "pdfbase/io/readingBudget.h"
@@ -44,6 +45,10 @@ public:
     // appended to the source.
     std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position, bool& isFixed);
 
+    // Searches the whole source for references. The element of each number that they name is true; see
+    // ReferenceSearch.
+    std::vector<bool> referredNumbers();
+
     // The source, which many callers share: clear() it before use, and don't rely on its position or state.
     std::istream* getStream() { return source_; }
     std::int64_t sourceLength() const { return sourceLength_; }
@@ -62,6 +67,8 @@ private:
     PDFSmartPtr<PDFObject> readValue(const IndirectObj& reference, XRefEntry& entry);
     std::optional<Content> findContent(PDFDictionary& dictionary);
     std::int64_t statedLength(PDFDictionary& dictionary);
+    std::vector<Content> largeContents();
+    void searchObjectStreams(std::vector<bool>& numbers);
     PDFObject* loadEntry(const IndirectObj& reference, bool decrypt);
     PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt);
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,

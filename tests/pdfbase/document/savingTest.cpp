@@ -9,6 +9,7 @@
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
+#include "pdfbase/security/pdfEncrypt.h"
 #include "savedDocument.h"
 #include "support/pdfBuilder.h"
 #include "support/texts.h"
@@ -24,6 +25,19 @@ PDFSmartPtr<PDFIndirect> addMark(PDFDocument& document, const char* text) {
     const auto dictionary = makeObject<PDFDictionary>();
     dictionary->setValue("/Mark", text, false);
     return document.addObject(dictionary.get());
+}
+
+// Compresses the object stream of a file. All other objects stay where they are.
+std::string compressed(std::string file) {
+    const std::size_t start = file.find("/Length", file.find("/ObjStm"));
+    const std::size_t data = file.find("stream\n", start) + 7, end = file.find("\nendstream", data);
+    const auto packed =
+        packWithFlate({reinterpret_cast<const std::uint8_t*>(file.data() + data), end - data}).value();
+    std::string stream = "/Filter/FlateDecode/Length " + std::to_string(packed.size()) + ">>\nstream\n";
+    stream.append(packed.begin(), packed.end()).append("\nendstream");
+    EXPECT_LE(stream.size(), end + 10 - start);
+    stream.resize(end + 10 - start, ' ');
+    return file.replace(start, stream.size(), stream);
 }
 
 PdfBuilder withInformation() {
@@ -338,6 +352,43 @@ TEST(Saving, OneSubsectionARun) {
     const std::string added = saved(highest.document, true);
     EXPECT_EQ(objectsBehind(added, free.size()), std::vector<int>{6});
     expectClean(added);
+}
+
+// A stranger's page can refer to objects that don't exist yet, and would show a new object with such a
+// number.
+TEST(Saving, NoNewObjectHasANumberThatTheFileRefersTo) {
+    OpenDocument other(PdfBuilder::withPages(1).build());
+    for (const auto form : allForms) {
+        for (const std::string& reference : std::vector<std::string>{
+                 " 0 R ", "%a 1\n0 R ", " 00%\r%b\n R ", "\n" + std::string(300'000, '\0') + "0 R "}) {
+            PdfBuilder pdf = PdfBuilder::withPages(1);
+            for (const char* number : {"8", "010", "12", "14", "16"}) {
+                pdf.objects[5] += number + reference;
+            }
+            pdf.objects[5] = "[" + pdf.objects[5] + "]";  // nobody reads it before the objects are added
+            const std::string source =
+                form == PdfBuilder::OBJECT_STREAMS ? compressed(pdf.build(form)) : pdf.build(form);
+            OpenDocument open(source);
+            ASSERT_EQ(open.result, LOAD_DONE);
+            PDFDictionary* const catalog = open.document.getCatalog();
+            for (const char* key : {"/A", "/B", "/C", "/D", "/E"}) {
+                catalog->put(key, addMark(open.document, key).get());
+                const auto copied = makeObject<PDFString>(key);
+                EXPECT_TRUE(open.document.putObject(catalog, (key + std::string("2")).c_str(),
+                                                    &other.document, copied.get()));
+            }
+            const std::string update = saved(open.document, true);
+            open.document.addPage(other.document.getPage(1));
+            open.document.getEncrypt()->setUserPwd(reinterpret_cast<const unsigned char*>("a"), 1);
+            for (const std::string& file : {update.substr(source.size()), saved(open.document, false)}) {
+                std::vector<int> numbers = objectsBehind(file, 0);
+                EXPECT_GT(std::ranges::max(numbers), 16);
+                std::erase_if(numbers,
+                              [](int number) { return number < 8 || number > 16 || number % 2 == 1; });
+                EXPECT_EQ(numbers, std::vector<int>()) << form << reference.substr(0, 9);
+            }
+        }
+    }
 }
 
 TEST(Saving, ANumberMayHaveBelongedToAnObjectStream) {

@@ -1,0 +1,37 @@
+#pragma once
+
+// For the library's own sources.
+
+#include <array>
+#include <string_view>
+#include <vector>
+
+namespace PDF_Base {
+
+// Finds the numbers that the references in a text name, without reading the objects in it. Between the pieces
+// of the text, and in compressed data, it may rarely find a number that isn't named.
+class ReferenceSearch {
+public:
+    // Sets the element of `named` for each number that is found. The list grows as far as it must.
+    explicit ReferenceSearch(std::vector<bool>& named) : named_(named) {}
+
+    // Takes the next piece of the text, which may end anywhere.
+    void take(std::string_view piece);
+
+private:
+    // The last two numbers in front of a place, when only white space stands between them and the place.
+    struct Numbers {
+        std::array<unsigned, 2> values{};
+        bool isOpen = false;  // whether more digits of the last number may follow
+
+        void read(std::string_view text);
+    };
+
+    void add(unsigned number);
+
+    std::vector<bool>& named_;
+    Numbers beforeSign_;     // in front of the next "R"
+    Numbers beforeComment_;  // in front of the next "%"
+};
+
+}  // namespace PDF_Base
