@@ -35,6 +35,7 @@ bool FileBuffer::finish() {
 bool FileBuffer::erase() {
     const bool isErased = leave() && cutOff();
     start_ = 0;
+    isErased_ = true;
     return isErased;
 }
 
@@ -43,6 +44,7 @@ std::int64_t FileBuffer::position() const {
 }
 
 bool FileBuffer::writeAll(const char* bytes, std::size_t count) {
+    isErased_ = false;
     while (count > 0) {
         const ssize_t written = writeAt(bytes, count, start_);
         if (written < 0 && errno == EINTR) {

@@ -21,6 +21,7 @@ public:
     int error() const { return error_; }
     bool canSeek() const { return canSeek_; }
     bool erase();  // deletes the whole content; call it only when canSeek() is true
+    bool isErased() const { return isErased_; }  // and nothing was written since
 
 protected:
     // Only these functions use the file; derived classes may replace them. writeAt() and readAt() return what
@@ -52,6 +53,7 @@ private:
 
     bool canSeek_;
     int error_ = 0;
+    bool isErased_ = false;
     std::vector<char> buffer_;
 };
 

@@ -251,7 +251,7 @@ bool FileReplacement::commit() {
         }
         return isDone;
     };
-    bool good = isOpen() && state.buffer->finish();
+    bool good = isOpen() && state.buffer->finish() && !state.buffer->isErased();
     if (state.buffer) {
         state.error = state.buffer->error();
     }

@@ -40,7 +40,8 @@ public:
     // Whether nobody sees what is written to the stream until the writing has ended. This is true for a
     // FileReplacement that doesn't write the target directly, and for a TemporaryStream.
     static bool isHidden(const std::ostream& stream);
-    // Deletes what was written to such a stream; false when that is impossible.
+    // Deletes what was written to such a stream; false when that is impossible. Until something else is
+    // written, commit() then fails.
     [[nodiscard]] static bool erase(std::ostream& stream);
 
     // Ends the writing, and puts the new file in place. False when anything has failed since the beginning,

@@ -352,13 +352,13 @@ int attach(qm_AnnotInfo& record, const CallerPath& path) {
 template <typename Output>
 int writeContent(const qm_AnnotInfo& record, Output& output) {
     const PdfCommon::AnnotFAttach& file = record.file;
-    if (!file.contentStream) {
-        // The length is 0 when there is no file, and -1 when the file can't be read.
-        return file.contentLength == 0 ? 0 : QM_ERROR_OUTLINE;
+    // The length is 0 when there is no file, and -1 when the file can't be read.
+    if (!file.contentStream && file.contentLength == 0) {
+        return 0;
     }
     try {
         OutputDocument target(output);
-        if (!PDF_Base::copyAll(*file.contentStream, target.stream())) {
+        if (!file.contentStream || !PDF_Base::copyAll(*file.contentStream, target.stream())) {
             return QM_ERROR_OUTLINE;
         }
         target.handOut();

@@ -12,9 +12,16 @@ HeldOutput::HeldOutput(std::ostream& target) : target_(target), stream_(nullptr)
     stream_.rdbuf(waiting_ ? waiting_->rdbuf() : target.rdbuf());
 }
 
+HeldOutput::~HeldOutput() {
+    if (!waiting_ && !isHandedOut_) {
+        static_cast<void>(quillmark::FileReplacement::erase(target_));
+    }
+}
+
 bool HeldOutput::handOut() {
     stream_.clear();  // the buffer remembers whether anything was lost
-    return stream_.flush().good() && (!waiting_ || copyAll(stream_, target_));
+    isHandedOut_ = stream_.flush().good() && (!waiting_ || copyAll(stream_, target_));
+    return isHandedOut_;
 }
 
 }  // namespace PDF_Base

@@ -11,9 +11,13 @@ namespace PDF_Base {
 // Holds the result of an operation until `target` may get it. When the operation fails, the target must not
 // get a part of the result. So the result first goes to a temporary stream, and handOut() copies it to the
 // target. Only an empty new file that nobody sees yet is written directly; see FileReplacement::isHidden().
+// When such a file gets no result, it can't replace the old file, unless something else is written to it.
 class PDFCORE_EXPORT HeldOutput {
 public:
     explicit HeldOutput(std::ostream& target);
+    ~HeldOutput();
+    HeldOutput(const HeldOutput&) = delete;
+    HeldOutput& operator=(const HeldOutput&) = delete;
 
     std::iostream& stream() { return stream_; }  // empty at first; for writing, reading and seeking
     bool hasFailed() const { return stream_.bad(); }
@@ -28,6 +32,7 @@ private:
     std::ostream& target_;
     std::optional<quillmark::TemporaryStream> waiting_;
     std::iostream stream_;
+    bool isHandedOut_ = false;
 };
 
 }  // namespace PDF_Base

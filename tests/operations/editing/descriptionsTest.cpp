@@ -181,6 +181,13 @@ TEST(ToolNetWrapper, HandsOutStringsAndFiles) {
     output->setstate(std::ios::badbit);  // as a caller whose data ended too early
     wrapper.deleteOstream(output);
     EXPECT_EQ(readFile(path), "new");
+    for (const std::string later : {"", "newer"}) {  // what the caller writes when the operation has failed
+        output = wrapper.newOstream(path);
+        EXPECT_THROW(QmToolkit().mergeFile(*output, QmFileInfo()), QmToolException);
+        *output << later;
+        wrapper.deleteOstream(output);
+        EXPECT_EQ(readFile(path), later.empty() ? "new" : later);
+    }
     output = wrapper.newOstream(folder.file("none/a.txt").c_str());
     EXPECT_FALSE(*output);
     wrapper.deleteOstream(output);
