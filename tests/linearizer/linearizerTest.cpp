@@ -272,6 +272,18 @@ TEST(Linearizer, ProtectsForCertificates) {
     std::ostringstream out;
     EXPECT_EQ(opened.DoLinearizePDF(&out), LINEARIZE_DONE);
     EXPECT_EQ(OpenSource(out.str()).state, LINEARIZER_LOCKED);
+    // Only a recipient with all rights can give it another one.
+    for (const auto& [denied, result] :
+         {std::pair(PdfCommon::DeniedRights{.print = 1}, LINEARIZE_NOT_PROTECTED), {{}, LINEARIZE_DONE}}) {
+        const B_EncryptionTD::Recipient granted{certificate, denied};
+        request.recipients = &granted;
+        OpenSource plain(PdfBuilder::withPages(2).build());
+        EXPECT_TRUE(plain.linearizer.SetEncryptionTD(request));
+        std::istringstream sealed(plain.write());
+        CPDFLinearizer again(sealed, state, reinterpret_cast<CryptoHandle>(reader.key.get()), certificate);
+        EXPECT_TRUE(again.SetDestEncryptOption(passwords("u", "o")));
+        EXPECT_EQ(again.DoLinearizePDF(&out), result);
+    }
 
     PdfCommon::ScreenInfoTD look;
     std::istringstream again(file);

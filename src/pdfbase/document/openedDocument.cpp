@@ -137,8 +137,11 @@ bool OpenedDocument::isOpenedByOwner() const {
         case PASSWORD_OWNER_NO_USER:
         case PASSWORD_OWNER:
         case PASSWORD_USER_AND_OWNER:
-        case PASSWORD_NOT_TESTED:
             return true;
+        case PASSWORD_NOT_TESTED:
+            // The document isn't encrypted, or a certificate opened it. The owner's bit alone doesn't decide,
+            // because we don't set it for recipients who get all rights.
+            return denied_ == PdfCommon::DeniedRights();
         default:
             return false;
     }

@@ -54,8 +54,8 @@ public:
     // that isn't protected by passwords. Returns PASSWORD_NONE_FITS when no password can open the document,
     // for example because the file is damaged.
     PdfCommon::PassWordTypeOU passwordState() const { return passwordState_; }
-    // Whether the owner's password opened the document, or the document isn't protected by passwords. Only
-    // the owner may change a protection by passwords.
+    // Whether the document was opened by the owner's password, or by the certificate of a recipient who has
+    // all rights. Also true when it isn't encrypted. Only the owner may change the protection.
     bool isOpenedByOwner() const;
     const PdfCommon::DeniedRights& deniedRights() const { return denied_; }
     int pageCount() const { return pageCount_; }
