@@ -1,7 +1,7 @@
 #include "editing/outline/annotationHandles.h"
 
 #include "pdfbase/document/document.h"
-#include "pdfbase/page/page.h"
+#include "pdfbase/page/annotationRemoval.h"
 
 namespace PDFOLAnnotsEdit {
 
@@ -103,31 +103,30 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
     }
     page.initAnnotation();
     noteReplies(page);
-    std::vector<PDFSmartPtr<PDFDictionary>> unwanted = {dictionary};
-    bool isErased = false;
-    while (!unwanted.empty()) {
-        const PDFSmartPtr<PDFDictionary> next = unwanted.back();
-        unwanted.pop_back();
-        FilterIterator it = page.beginAnnotations();
-        while (it != page.endAnnotation() && (*it)->getAnnotDictionary() != next) {
-            ++it;
-        }
-        if (it == page.endAnnotation()) {
-            continue;
-        }
-        if (const PDFIndirect* const reference = (*it)->getIndirect()) {
-            const auto replies = repliesTo(reference->getReference());
-            // The first reply is erased first: the search above starts at the first annotation of the page,
-            // so it finds this reply soon.
-            unwanted.insert(unwanted.end(), replies.rbegin(), replies.rend());
-        }
-        const auto handle = handles_.find(next.get());
-        if (next != dictionary && handle != handles_.end()) {
-            erasedReplies_.emplace(&page, handle->second.get());
-        }
-        isErased = page.eraseAnnotation(it) || isErased;
+    FilterIterator it = page.beginAnnotations();
+    while (it != page.endAnnotation() && (*it)->getAnnotDictionary() != dictionary) {
+        ++it;
     }
-    return isErased;
+    if (it == page.endAnnotation()) {
+        return false;
+    }
+    std::vector<PDFSmartPtr<PDFIndirect>> notes = {PDFSmartPtr<PDFIndirect>((*it)->getIndirect())};
+    std::set<const PDFDictionary*> unwanted = {dictionary.get()};
+    while (!notes.empty()) {
+        const PDFSmartPtr<PDFIndirect> note = notes.back();
+        notes.pop_back();
+        for (const Listed& reply : note ? repliesTo(note->getReference(), page) : std::vector<Listed>()) {
+            if (!unwanted.insert(reply.dictionary.get()).second) {
+                continue;
+            }
+            notes.push_back(reply.reference);
+            const auto handle = handles_.find(reply.dictionary.get());
+            if (handle != handles_.end()) {
+                erasedReplies_.emplace(&page, handle->second.get());
+            }
+        }
+    }
+    return eraseAnnotations(page, unwanted);
 }
 
 // Remembers the replies on a page, so that they are erased together with the note that they answer. Otherwise
@@ -139,21 +138,23 @@ void AnnotationHandles::noteReplies(PDFPage& page) {
     for (FilterIterator it = page.beginAnnotations(); it != page.endAnnotation(); ++it) {
         const PDFSmartPtr<PDFDictionary> dictionary = (*it)->getAnnotDictionary();
         if (const PDFIndirect* const answered = answeredBy(*dictionary)) {
-            replies_.emplace(answered->getReference(), dictionary);
+            replies_.emplace(Note(&page, answered->getReference()),
+                             Listed{dictionary, PDFSmartPtr<PDFIndirect>((*it)->getIndirect())});
         }
     }
 }
 
-AnnotationHandles::Replies AnnotationHandles::repliesTo(const IndirectObj& note) {
-    Replies replies, moved;
-    for (auto [reply, last] = replies_.equal_range(note); reply != last; ++reply) {
-        const PDFIndirect* const answered = answeredBy(*reply->second);
+std::vector<AnnotationHandles::Listed> AnnotationHandles::repliesTo(const IndirectObj& note,
+                                                                    const PDFPage& page) {
+    std::vector<Listed> replies, moved;
+    for (auto [reply, last] = replies_.equal_range(Note(&page, note)); reply != last; ++reply) {
+        const PDFIndirect* const answered = answeredBy(*reply->second.dictionary);
         if (answered) {
             (answered->getReference() == note ? replies : moved).push_back(reply->second);
         }
     }
-    for (const auto& reply : moved) {  // somebody has made them answer another note
-        replies_.emplace(answeredBy(*reply)->getReference(), reply);
+    for (const Listed& reply : moved) {  // somebody has made them answer another note
+        replies_.emplace(Note(&page, answeredBy(*reply.dictionary)->getReference()), reply);
     }
     return replies;
 }

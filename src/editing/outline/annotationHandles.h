@@ -33,9 +33,12 @@ public:
 
 private:
     CAnnotsOperation& handleOf(PDF_Base::PDFAnnotation& annotation, int page);
-    using Replies = std::vector<PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary>>;
+    struct Listed {
+        PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> dictionary;
+        PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> reference;
+    };
     void noteReplies(PDF_Base::PDFPage& page);
-    Replies repliesTo(const PDF_Base::IndirectObj& note);
+    std::vector<Listed> repliesTo(const PDF_Base::IndirectObj& note, const PDF_Base::PDFPage& page);
 
     std::shared_ptr<CAnnotsOperation> none_ = std::make_shared<CAnnotsOperation>();
     // The operations. The key is the dictionary of the annotation, which the operation keeps alive until its
@@ -43,17 +46,14 @@ private:
     std::unordered_map<const PDF_Base::PDFDictionary*, std::shared_ptr<CAnnotsOperation>> handles_;
     std::vector<std::shared_ptr<CAnnotsOperation>> forgotten_;
 
-    // The replies on pages where something was erased. The key is the note that they answer.
-    std::multimap<PDF_Base::IndirectObj, PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary>> replies_;
+    // The replies on pages where something was erased, by their page and the note that they answer.
+    using Note = std::pair<const PDF_Base::PDFPage*, PDF_Base::IndirectObj>;
+    std::multimap<Note, Listed> replies_;
     std::set<const PDF_Base::PDFPage*> pagesWithReplies_;
     std::set<std::pair<const PDF_Base::PDFPage*, const CAnnotsOperation*>> erasedReplies_;
 
     // The annotations that findNext() goes through: those that the page had at findFirst(), and those created
     // since. A deleted annotation has an empty dictionary.
-    struct Listed {
-        PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> dictionary;
-        PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> reference;
-    };
     int page_ = 0;
     std::vector<Listed> listed_;
     std::size_t next_ = 0;

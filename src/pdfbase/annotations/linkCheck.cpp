@@ -6,7 +6,7 @@
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
-#include "pdfbase/page/page.h"
+#include "pdfbase/page/annotationRemoval.h"
 
 namespace PDF_Base {
 
@@ -86,12 +86,13 @@ int PDFCheck::removeInvalidAnnotation_Link(PDFDocument& document) {
         if (!page || page->getOwner() != &document) {
             continue;
         }
-        for (FilterIterator it = page->beginAnnotations(); it != page->endAnnotation();) {
-            const FilterIterator current = it++;
-            if (!test.isAlive(**current)) {
-                page->eraseAnnotation(current);
+        std::set<const PDFDictionary*> dead;
+        for (FilterIterator it = page->beginAnnotations(); it != page->endAnnotation(); ++it) {
+            if (!test.isAlive(**it)) {
+                dead.insert((*it)->getAnnotDictionary().get());
             }
         }
+        eraseAnnotations(*page, dead);
     }
     return 0;
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <list>
+#include <set>
 #include <string_view>
 #include <utility>
 
@@ -180,7 +182,9 @@ private:
     void scaleOutlines(DestinationScaling& scaling);
     void scalePatterns(float horizontal, float vertical);
     FilterIterator::Position findListed(const FilterIterator& position);
-    void eraseListed(PDFObjectArray& array, FilterIterator::Position first, FilterIterator::Position last);
+    friend PDFCORE_EXPORT bool eraseAnnotations(PDFPage& page,
+                                                const std::set<const PDFDictionary*>& unwanted);
+    void eraseListed(PDFObjectArray& array, const std::list<PDFAnnotation*>& erased);
 
     PDFDocument* owner_ = nullptr;
     PDFDocument* addOwner_ = nullptr;

@@ -5,12 +5,12 @@
 #include <iterator>
 #include <memory>
 #include <set>
-#include <vector>
+#include <utility>
 
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/unsharedEntries.h"
-#include "pdfbase/page/page.h"
+#include "pdfbase/page/annotationRemoval.h"
 
 namespace PDF_Base {
 
@@ -148,13 +148,24 @@ FilterIterator::Position PDFPage::findListed(const FilterIterator& position) {
 }
 
 bool PDFPage::eraseAnnotation(FilterIterator position) {
-    const PDFSmartPtr<PDFObjectArray> array(getAnnots());
-    const auto found = array ? findListed(position) : annotations_.end();
-    if (found == annotations_.end()) {
-        return false;
+    const auto found = findListed(position);
+    return found != annotations_.end() && eraseAnnotations(*this, {(*found)->getAnnotDictionary().get()});
+}
+
+bool eraseAnnotations(PDFPage& page, const std::set<const PDFDictionary*>& unwanted) {
+    const PDFSmartPtr<PDFObjectArray> array(page.getAnnots());
+    std::list<PDFAnnotation*>& listed = page.annotations_;
+    std::list<PDFAnnotation*> erased;
+    for (auto it = listed.begin(); array && it != listed.end() && erased.size() < unwanted.size();) {
+        const auto current = it++;
+        if (unwanted.contains((*current)->getAnnotDictionary().get())) {
+            erased.splice(erased.end(), listed, current);
+        }
     }
-    eraseListed(*array, found, std::next(found));
-    return true;
+    if (!erased.empty()) {
+        page.eraseListed(*array, erased);
+    }
+    return !erased.empty();
 }
 
 bool PDFPage::eraseAnnotation() {
@@ -162,18 +173,17 @@ bool PDFPage::eraseAnnotation() {
     if (!array) {
         return false;
     }
-    eraseListed(*array, annotations_.begin(), annotations_.end());
+    eraseListed(*array, std::exchange(annotations_, {}));
     return true;
 }
 
-// Erases annotations from the list and from `array`. Their dictionaries stay objects of the document, but are
-// emptied.
-void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position first,
-                          FilterIterator::Position last) {
+// Erases annotations that were just taken from the list. Their dictionaries stay objects of the document, but
+// are emptied.
+void PDFPage::eraseListed(PDFObjectArray& array, const std::list<PDFAnnotation*>& erased) {
     std::set<IndirectObj> references;
     std::set<const PDFObject*> directOnes;
-    for (auto it = first; it != last; ++it) {
-        const std::unique_ptr<PDFAnnotation> annotation(*it);
+    for (PDFAnnotation* const listed : erased) {
+        const std::unique_ptr<PDFAnnotation> annotation(listed);
         const PDFSmartPtr<PDFDictionary> dictionary = annotation->getAnnotDictionary();
         if (const PDFIndirect* const reference = annotation->getIndirect()) {
             references.insert(reference->getReference());
@@ -188,8 +198,6 @@ void PDFPage::eraseListed(PDFObjectArray& array, FilterIterator::Position first,
         }
         dictionary->clear();
     }
-    annotations_.erase(first, last);
-
     // The search ends when all wanted elements are found. A caller that deletes all annotations one by one
     // begins with the first: then the rest of a long array isn't read each time.
     std::size_t wanted = references.size() + directOnes.size();

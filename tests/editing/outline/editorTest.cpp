@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "editing/outline/editScreenShow.h"
 #include "openEditor.h"
 #include "pdfbase/page/page.h"
@@ -279,6 +281,28 @@ TEST(Editor, DeletesWhileItLists) {
     EXPECT_THAT(notesOf(early.editor), ElementsAre(u"2", u"4", u"6"));
     OpenEditor late(open.write());
     EXPECT_THAT(notesOf(late.editor), ElementsAre(u"2", u"4", u"6", u"later"));
+}
+
+TEST(Editor, DeletesManyRepliesBehindManyNotes) {
+    std::string annotations;
+    for (const char* const entries : {"", "/IRT 10 0 R"}) {
+        annotations += *entries ? "10 0 R " : "";
+        for (int i = 0; i < 100'000; ++i) {
+            annotations += std::string("<</Subtype/Text") + entries + ">>";
+        }
+    }
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[" + annotations + "]>>";
+    pdf.objects[10] = "<</Subtype/Text/Contents(note)>>";
+    OpenEditor open(pdf.build());
+    CAnnotsOperation* note = &open.editor.findFirstAnnot(1);
+    for (AnnotBaseData base; note->getBaseData(base) && base.contents != u"note";) {
+        note = &open.editor.findNextAnnot();
+    }
+    const std::clock_t start = std::clock();
+    EXPECT_TRUE(open.editor.deleteAnnot(*note, 1));
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_EQ(notesOf(open.editor).size(), 100'000U);
 }
 
 TEST(Editor, NothingIsWrittenBeforeATypedCall) {
