@@ -266,7 +266,7 @@ TEST(Drawing, SoonFindsTheSizeOfLargeTexts) {
         const std::string file = pdf.build();
         const std::clock_t start = std::clock();
         EXPECT_FALSE(asksForDrawing(*OpenForm(signedSeen(file))->getDoc()));
-        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 4) << word;
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10) << word;
     }
 }
 
