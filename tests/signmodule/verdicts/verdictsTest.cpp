@@ -1268,7 +1268,7 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     // A long text in front of all signatures is read only once; behind them, it is read for each.
     for (const auto& [longText, last] : {std::pair(1000, WYN_VERIFY_ERROR), {50, WYN_VERIFY_INVALID}}) {
         PdfBuilder whole = builder;
-        whole.objects[longText] = '(' + std::string(16'000'000, 'x') + ')';
+        whole.objects[longText] = '(' + std::string(50'000'000, 'x') + ')';
         std::string file = whole.build();
         for (std::size_t at = file.find("/Contents <"); at != std::string::npos;
              at = file.find("/Contents <", at + 1)) {
