@@ -11,9 +11,9 @@ namespace PDF_Linearizer {
 
 using PDF_Base::IndirectObj;
 
-// The objects of a document as a file for the web has them: each page has all entries that it inherits from
-// the page tree, so that it can be shown without the tree. load() adds these entries each time it loads a
-// page. The changed nodes of the page tree stay in memory.
+// Gives the objects of a document in the form that a file for the web needs. Each page gets its own copy of
+// the entries that it inherits from the page tree, so that it can be shown without the tree. load() adds
+// these entries each time it loads a page. The changed nodes of the page tree stay in memory.
 class PreparedObjects {
 public:
     // Throws a Failure for a document without pages.

@@ -59,7 +59,7 @@ struct CconvCharset {
 namespace quillmark {
 
 // All that the conversion knows about charsets: the definitions in the rule files of one folder. Records are
-// only added, never removed, and are found by their ID alone.
+// only added, never removed. Each record has an ID. A search by name first computes the ID from the name.
 class KVL_EXPORT CharsetRegistry {
 public:
     // `folder` ends with a slash. A missing folder gives an empty registry.

@@ -59,8 +59,8 @@ std::optional<std::string> convert(const void* source, std::size_t length, const
         if (status == CCONV_UNMAPPABLE && unmappable == Unmappable::refuse) {
             return std::nullopt;
         }
-        // The engine stops at a character that the end of the text cuts, and at an unknown escape sequence.
-        // It would stop there again, so one byte is skipped.
+        // The engine stops at an incomplete character and at an unknown escape sequence. One byte is skipped
+        // when more text can't help.
         const bool isStuck = context.sourceUsed == 0 || context.sourceLength == end - rest;
         rest += context.sourceUsed + (status == CCONV_SOURCE_CUT && isStuck ? 1 : 0);
     }

@@ -6,11 +6,10 @@
 
 namespace PDFOLAnnotsEdit {
 
-// The values of an entry for the /Encrypt dictionary.
-
+// Several texts that are written into one entry of the /Encrypt dictionary.
 using StrVector = std::vector<std::string>;
 
-// Values that are read from streams. The streams belong to the caller.
+// The same, but the texts are read from streams. The streams belong to the caller.
 class StmVector {
 public:
     void push_back(std::istream& stream) { streams_.push_back(&stream); }

@@ -8,8 +8,9 @@
 
 namespace PDF_Base {
 
-// The fields of a document's form, in the order of the form. Fields that have other fields below them aren't
-// listed, except for a signed field whose signature no field below takes over. Behind the fields of the form
+// The fields of a document's form, in the order of the form. A field with other fields below it isn't listed.
+// There is one exception: it is listed when it is signed and none of the fields below inherits the signature.
+// Behind the fields of the form
 // stand the signed fields that are on a page, but not in the form. A field with several widgets is listed
 // once for each widget. The list adds and removes fields together with their places in the form and on the
 // pages. It owns the PDFAcroform objects: they live until the field is erased, or until the list is destroyed
