@@ -35,6 +35,10 @@ const X509* certificateOf(const PDFCert& certificate) {
     return reinterpret_cast<const X509*>(certificate.getX509());
 }
 
+bool isRsa(const quillmark::KeyOwner& key) {
+    return EVP_PKEY_get_base_id(key.get()) == EVP_PKEY_RSA;
+}
+
 bool isKeyOf(const EVP_PKEY& key, const X509& certificate) {
     return EVP_PKEY_eq(X509_get0_pubkey(&certificate), &key) == 1;
 }
@@ -56,7 +60,8 @@ PDFCertWinStoreImpl* PDFCertWinStore::getCertWinStoreImpl() const {
 
 bool PDFCertWinStore::addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert) {
     auto content = openPkcs12(readWhole(pfx), {quillmark::encodeText(password, "UTF-8")});
-    if (content.obstacle != Pkcs12Obstacle::none) {
+    if (content.obstacle != Pkcs12Obstacle::none ||
+        (content.key && (!content.certificate || !isRsa(content.key)))) {
         return false;
     }
     // The user's own certificate is added last, because the caller gets the last certificate.
@@ -71,13 +76,8 @@ bool PDFCertWinStore::addPfx(std::istream& pfx, const std::u16string& password, 
     if (content.key) {
         keys.push_back(std::move(content.key));
     }
-    const bool canKeepAll = std::ranges::all_of(keys, [&](const quillmark::KeyOwner& key) {
-        return EVP_PKEY_get_base_id(key.get()) == EVP_PKEY_RSA &&
-               std::ranges::any_of(certificates, [&](const X509* own) { return isKeyOf(*key, *own); });
-    });
-    if (!canKeepAll) {
-        return false;
-    }
+    // Other keys than RSA are left out, because nothing here can use them.
+    std::erase_if(keys, [](const quillmark::KeyOwner& key) { return !isRsa(key); });
     const KeyStore store(StoreKind::personal);
     for (const X509* const certificate : certificates) {
         const auto key = std::ranges::find_if(

@@ -23,9 +23,9 @@ public:
 
     PDFCertWinStoreImpl* getCertWinStoreImpl() const;
 
-    // Adds all keys and certificates of a PKCS#12 container to the personal store. `cert` receives the
+    // Adds all certificates and RSA keys of a PKCS#12 container to the personal store. `cert` receives the
     // certificate of the key that signs. When the container has no key, `cert` receives the last certificate.
-    // Returns false, and adds nothing, when the store can't take one of the keys.
+    // Returns false, and adds nothing, when the key that signs isn't an RSA key.
     bool addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert);
     bool delCert(const PDFCert& cert);  // from the personal store
 

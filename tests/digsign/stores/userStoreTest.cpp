@@ -126,9 +126,7 @@ TEST_F(UserStoreTest, ImportsTheKeysOfAllCertificates) {
     const std::string container =
         withKey(makePkcs12(TestPki::signer(), "secret", {&encryption, &login, &TestPki::intermediate()}),
                 "secret", encryption.keyDer());
-    EXPECT_FALSE(import(withKey(container, "secret", login.keyDer())));  // the store can't take this key
-    EXPECT_EQ(count(personal), 0);
-    ASSERT_TRUE(import(container));
+    ASSERT_TRUE(import(withKey(container, "secret", login.keyDer())));  // the store can't take the last key
     for (const auto& [identity, hasKey] :
          {std::pair(&TestPki::signer(), true), {&encryption, true}, {&login, false}}) {
         PDFCert found;
