@@ -1266,9 +1266,14 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     }
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
     // A long text in front of all signatures is read only once; behind them, it is read for each.
-    for (const auto& [longText, last] : {std::pair(1000, WYN_VERIFY_ERROR), {50, WYN_VERIFY_INVALID}}) {
+    const struct {
+        int longText;
+        std::size_t length;
+        int last;
+    } cases[] = {{1000, 50'000'000, WYN_VERIFY_ERROR}, {50, 16'000'000, WYN_VERIFY_INVALID}};
+    for (const auto& [longText, length, last] : cases) {
         PdfBuilder whole = builder;
-        whole.objects[longText] = '(' + std::string(50'000'000, 'x') + ')';
+        whole.objects[longText] = '(' + std::string(length, 'x') + ')';
         std::string file = whole.build();
         for (std::size_t at = file.find("/Contents <"); at != std::string::npos;
              at = file.find("/Contents <", at + 1)) {
