@@ -38,9 +38,9 @@ struct DestAnnot {
     bool operator==(const DestAnnot&) const = default;
 };
 
-// The names of another file, and for an attachment also the file itself: `contentStream` is the file as it
-// was read, and `contentStream2` is a new file to attach. Names are in narrowEncoding(), but `path` is in
-// UTF-8.
+// The names of another file, and for an attachment also the file itself: `contentStream` is the file that was
+// read from the document, and `contentStream2` is a new file to attach. Names are in narrowEncoding(), but
+// `path` is in UTF-8.
 struct OLFileSpecTD {
     enum Form : std::uint32_t { FILE_NAME = 1, MAC_NAME = 2, DOS_NAME = 4, UNIX_NAME = 8 };
 

@@ -11,8 +11,8 @@ using namespace PDF_Base;
 
 namespace {
 
-// Two pages with the fields that other producers write: without /P, two levels down, and a widget of its own
-// on each page below its field.
+// Two pages with signature fields as other programs write them: a field without /P, a field that is two
+// levels down, and a field with a widget on each page.
 std::string foreignForm() {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm 10 0 R>>";
@@ -155,7 +155,7 @@ TEST(Fields, PropertiesComeBack) {
     EXPECT_EQ(border.subtype, BORDER_OFF);
 }
 
-// Some viewers take the flag "invisible" for "hidden", and archives refuse fields that people don't see.
+// Some viewers take the flag "invisible" for "hidden", and PDF/A forbids fields that people don't see.
 TEST(Fields, AreSeen) {
     enum : int { INVISIBLE = 1, HIDDEN = 2, PRINT = 4, READ_ONLY = 64, LOCKED = 128 };
     const PL_RectangleTD place(10, 110, 20, 60);

@@ -1,4 +1,4 @@
-// JBIG2 segments as they are embedded in PDF, or a whole file when the data says so.
+// Decodes the data as JBIG2 segments from a PDF file, or as a whole JBIG2 file when it begins like one.
 #include "pdfbase/codecs/jbig2/decoder.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

@@ -1,4 +1,5 @@
-// Arranges a file for the web, in both forms, and loads the results: they must have the same pages.
+// Arranges a file for the web, once with and once without object streams, and loads the results. They must
+// have as many pages as the file.
 
 #include <cstddef>
 #include <cstdint>

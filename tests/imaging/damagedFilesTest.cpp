@@ -10,7 +10,7 @@
 
 using namespace qmgs;
 
-// Any file soon gives a whole picture, or the reason why it can't be read.
+// Reading a damaged file ends quickly. It gives a whole picture, or the reason why the file can't be read.
 namespace {
 
 std::optional<Picture> read(const std::string& file) {
@@ -29,7 +29,7 @@ TEST(DamagedPictures, CutOnesAreWholeOrRefused) {
         const std::optional<Picture> whole = read(file);
         ASSERT_TRUE(whole);
         for (std::size_t i = 0; i < 100; ++i) {
-            // Half of the cuts lie near the end, where only marks may be missing.
+            // Half of the cuts are near the end. Such a file may still hold the whole picture.
             const std::size_t length = i < 50 ? file.size() * i / 50 : file.size() - (i - 49);
             const std::optional<Picture> cut = read(file.substr(0, length));
             if (cut) {
@@ -69,8 +69,8 @@ std::string png(std::uint32_t size, const std::string& kind, const std::string& 
            chunk("IDAT", data) + chunk("IEND", "");
 }
 
-// A little-endian TIFF file with one directory of 4-byte entries behind the header. The directory names
-// itself as the next one.
+// A little-endian TIFF file with one directory behind the header. Each entry holds one 4-byte number. The
+// directory names itself as the next one.
 std::string tiff(const std::vector<std::pair<std::uint32_t, std::uint32_t>>& entries) {
     std::string file = "II*" + std::string(1, '\0') + littleEndian(8, 4) +
                        littleEndian(static_cast<std::uint32_t>(entries.size()), 2);
@@ -80,7 +80,8 @@ std::string tiff(const std::vector<std::pair<std::uint32_t, std::uint32_t>>& ent
     return file + littleEndian(8, 4) + std::string(100, 'x');
 }
 
-// A black and white TIFF file with data compressed by JBIG. Its bits are stored in one of two orders.
+// A black and white TIFF file with data compressed by JBIG. When `order` is 1, the bits of each byte are
+// stored in reverse order.
 std::string jbig(std::uint32_t columns, std::uint32_t rows, std::string data, std::uint32_t order) {
     for (char& byte : data) {
         unsigned turned = 0;
@@ -185,8 +186,9 @@ TEST(DamagedPictures, TilesThatEndWithinBytes) {
     }
 }
 
-// A nearly empty page of any size has tiny data. This data states its size once more, and the decoder ends
-// the program when it gets no memory for that size.
+// The data of a nearly empty page is tiny, however large the page is. Not only the TIFF entries state the
+// page's size, but also the data itself. The decoder ends the program when it gets no memory for the size in
+// the data.
 TEST(JbigPictures, HaveTheSizeOfTheirData) {
     using namespace std::string_literals;
     constexpr std::uint32_t open = 0xFFFFFFFF;  // for a fax, which tells its length at the end

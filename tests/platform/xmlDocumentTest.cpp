@@ -172,7 +172,8 @@ TEST(XmlDocument, AllowedDoctypeReadsNoOtherFile) {
     }
 }
 
-// Loading would take time that grows with the square of these numbers.
+// Loading an element takes time that grows with the square of the number of its attributes and namespaces. So
+// a document with too many of them is refused.
 TEST(XmlDocument, AllowedDoctypeComesWithoutCrowdsOfNames) {
     const auto names = [](int count, const std::string& start) {
         std::string text;

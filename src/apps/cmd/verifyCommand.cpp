@@ -164,7 +164,7 @@ int Verification::run() {
                 const std::optional<int> number = wholeNumber(value);
                 if (!subCommand.takesValue) {
                     task_.reporter.warnUnknownValue(subCommand.option, value);
-                } else if (!number) {  // a report on another signature would be taken for the answer
+                } else if (!number) {  // the default number would give a report on another signature
                     return task_.reporter.printToolError(wrongValue,
                                                          std::string(subCommand.option) + " " + value);
                 }

@@ -27,7 +27,7 @@ private:
     const LxNode* node_;
 };
 
-// The nodes below a root in document order: all of them, or the elements with a name.
+// The nodes below a root in document order: all nodes, or only the elements with the given name.
 class TreeNodeList final : public WalkedNodeList {
 public:
     TRELCOMMON_TYPE(TreeNodeList, LxNodeList, 0x9814666D)

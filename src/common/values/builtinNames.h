@@ -1,8 +1,8 @@
 #pragma once
 
-// The names that every process knows, separated by commas. The id of a name is its position in the list.
-// Programs have these ids built in, so no name may move. Higher ids belong to names that are made at run
-// time.
+// The names that have fixed ids, separated by commas. They stand for XML elements, attributes, and common
+// values such as colours. The id of a name is its position in the list. Programs have these ids built in, so
+// no name may move. Higher ids belong to names that are made at run time.
 namespace TrelCommon {
 
 // clang-format off

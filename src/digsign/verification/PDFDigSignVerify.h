@@ -47,8 +47,8 @@ public:
     bool canBeJudged() const;
     // Whether the signature is the time stamp of an authority, not the signature of a person.
     bool isDocumentTimeStamp() const;
-    // False when something was appended to the file after signing, or when the signature's byte range is not
-    // acceptable. A single line end doesn't count.
+    // False when more than a single line end was appended to the file after signing, or when the signature's
+    // byte range is not acceptable.
     bool coversWholeInput() const;
     // Writes the file as it was signed.
     [[nodiscard]] bool getSignedVerPdf(std::ostream& out) const;

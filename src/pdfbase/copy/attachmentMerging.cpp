@@ -1,6 +1,6 @@
-// Files that are attached to a document belong to none of its pages. So all of them come along with any page,
-// as bookmarks do. Programs show attached files by their file names, but find them by their names in the name
-// tree. So each file needs a file name and a name in the tree that no other file has.
+// Files that are attached to a document belong to none of its pages. So a merge takes over all attached files
+// of a document, whichever pages it takes. Programs show attached files by their file names, but find them by
+// their names in the name tree. So each file needs a file name and a name in the tree that no other file has.
 
 #include <algorithm>
 #include <set>

@@ -29,17 +29,19 @@ enum PF_CMapTypeE : std::int32_t {
 
 enum PF_FEncodingType : std::int32_t { CODING_NATIVE = 0, CODING_UNICODE = 1, CODING_IDENTITY = 2 };
 
-// Finds the values that a PDF font dictionary needs and that the open font itself doesn't give.
+// Finds values for a PDF font dictionary that CFS_FontInfo doesn't give directly.
 class PDFCORE_EXPORT PDFCreatorPort {
 public:
     explicit PDFCreatorPort(const qmf::CFS_FontInfo* info) : info_(info) {}
 
     PF_LanType getFontLan() const;
-    // Returns the name of the predefined CMap for text in this language; "WinAnsiEncoding" when the language
-    // has none, and null for an unknown type.
+    // Returns the name of the predefined CMap for text in this language. Returns "WinAnsiEncoding" when the
+    // language has none, and null for an unknown type.
     static const char* getCMap(PF_CMapTypeE type, PF_LanType language, PF_FEncodingType coding);
-    int pfGetAttrs() const;           // the /Flags of the descriptor
-    std::string getEncoding() const;  // a name with its slash; empty for a Type 1 font with codes of its own
+    int pfGetAttrs() const;  // the /Flags of the descriptor
+    // Returns "/WinAnsiEncoding". Returns "" when there is no font, and for a Type 1 font with codes of its
+    // own.
+    std::string getEncoding() const;
 
     // Called for each face of a family, to find the family's language; `language` is a PF_LanType*.
     static int enumFontLanProc(const qmf::FS_LOGFONT& font, void* language);

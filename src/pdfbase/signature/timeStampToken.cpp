@@ -1,6 +1,6 @@
-// The members of PDFEncryptionSignature that ask for time stamps and add them to the signature. A requester
-// gets a nonce and the digest of the signature value, and fetches a token for them. Then the token is added
-// to the signature as an unsigned attribute.
+// The members of PDFEncryptionSignature for time stamps. The caller gets a nonce and the digest of the
+// signature value from them, and asks a time-stamp server for a token. Then the token is added to the
+// signature as an unsigned attribute.
 
 #include <algorithm>
 #include <fstream>

@@ -10,8 +10,9 @@ namespace quillmark {
 
 class EncodedCertificates;
 
-// All certificates that the user's three stores held when this object was made, without those that the system
-// trusts. Later objects use the certificates that are already decoded, unless the store may have changed.
+// All certificates that were in the folders of the user's three stores when this object was made. The
+// system's own list of trusted roots isn't included. Later objects use the certificates that are already
+// decoded, unless the store may have changed.
 class OwnCertificates {
 public:
     OwnCertificates();

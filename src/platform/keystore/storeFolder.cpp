@@ -171,8 +171,8 @@ std::vector<Fingerprint> listCertificateFiles(const std::string& folder) {
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint) {
     const BioOwner file = openFile(folder, fingerprint, certificateEnding);
     X509Owner certificate(file ? d2i_X509_bio(file.get(), nullptr) : nullptr);
-    // A file whose name isn't its fingerprint doesn't count: it would be listed, but nobody could find it by
-    // its fingerprint.
+    // The file's name must be the fingerprint of the certificate in it. Otherwise the certificate would be
+    // listed, but nobody could find it by its fingerprint.
     return certificate && fingerprintOf(*certificate) == fingerprint ? std::move(certificate) : nullptr;
 }
 

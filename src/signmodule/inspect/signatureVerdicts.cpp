@@ -1,6 +1,6 @@
-// Everybody can set his clock back, and a stolen key can sign with any date. So certificates are judged as of
-// now. An earlier time counts only when a trusted time stamp proves that the signature existed then, and when
-// the caller asks for this with WYN_VERIFY_DATE.
+// Everybody can set his clock back, and a stolen key can sign with any date. So the signer's certificate is
+// judged as of now. It is judged as of an earlier time only when a trusted time stamp proves that the
+// signature existed then, and when the caller asks for this with WYN_VERIFY_DATE.
 
 #include "signmodule/inspect/signatureVerdicts.h"
 
@@ -104,7 +104,8 @@ const SignatureVerdicts::Authority& SignatureVerdicts::authority() {
     });
 }
 
-// Returns the time of the signature's time stamp, or nothing when this time stamp is invalid or not trusted.
+// Returns the time of the signature's time stamp. Returns nothing when there is no time stamp, or when it
+// isn't valid or isn't trusted.
 std::optional<std::string> SignatureVerdicts::provenTime() {
     const std::string time = field_.getTimeStampDate();
     const bool isProof = timeStamp() == WYN_VERIFY_VALID && !time.empty() && !isInFuture(time) &&

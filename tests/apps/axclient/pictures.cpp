@@ -1,4 +1,5 @@
-// picture_client <folder> <points>: writes a picture of each of the clients' windows into the folder.
+// picture_client <folder> <points>: writes a picture of each window of WynAxClient into the folder. The font
+// of the windows has the size <points>.
 #include <QFont>
 
 #include "apps/axclient/ClientWindows.h"

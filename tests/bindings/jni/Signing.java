@@ -3,7 +3,7 @@ import java.nio.charset.StandardCharsets;
 import java.util.Arrays;
 import quillmark.wynmodule.*;
 
-/** Signs in every way; the test has the files judged by other readers. Arguments: FOLDER TIME-STAMP-SERVER */
+/** Signs in every way. javaTest.cpp then has other programs check the files. Arguments: FOLDER TIME-STAMP-SERVER */
 class Signing {
     public static void main(String[] arguments) throws Exception {
         Documents files = new Documents(arguments[0]);

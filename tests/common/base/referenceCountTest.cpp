@@ -35,7 +35,7 @@ TEST(ReferenceCount, ReleaseDeletesAndRemoveRefDoesNot) {
     EXPECT_EQ(object->removeRef(), 0);
     EXPECT_EQ(deleted, 0);
     EXPECT_TRUE(object->isA(0x90AF0240) && object->isA(0xA4EBD8C4));
-    EXPECT_FALSE(object->isA(1));  // a class answers for its own id only when it says so
+    EXPECT_FALSE(object->isA(1));  // Counted has this ID, but it doesn't override isA()
     EXPECT_EQ(object->release(), -1);
     EXPECT_EQ(deleted, 1);
 }

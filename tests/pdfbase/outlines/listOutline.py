@@ -48,7 +48,7 @@ def check(condition, what):
         print("FAULT", what)
 
 
-# Children first: what each node shows when it is open.
+# Lists all bookmarks with their depth, and checks the links between them.
 rows = []
 steps = [(root, 0)]
 while steps:
@@ -66,6 +66,7 @@ while steps:
     check(node.get("/Last") == previous, f"/Last of {parent}")
     steps += [(child, depth + 1) for child in reversed(children)]
 
+# Counts the rows that each bookmark shows when it is open, children before their parents.
 shown = {}
 for reference, depth in reversed([(root, 0)] + rows):
     count = resolve(reference).get("/Count", 0)

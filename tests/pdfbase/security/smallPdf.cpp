@@ -14,7 +14,7 @@ using namespace PDF_Base;
 
 namespace {
 
-// The object at this position, with the stream that follows a dictionary.
+// Reads the object at this position. A dictionary and the stream behind it are one object.
 PDFSmartPtr<PDFObject> objectAt(const std::string& bytes, std::size_t position) {
     std::istringstream source(bytes);
     source.seekg(static_cast<std::streamoff>(position));

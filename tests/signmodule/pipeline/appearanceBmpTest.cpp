@@ -53,7 +53,8 @@ Bmp ink(Dot color, int left, int top, int right, int bottom, int width = 10, int
             [=](int x, int y) { return x >= left && x <= right && y >= top && y <= bottom ? color : white; }};
 }
 
-// "RRGGBB WxH" and the rows from the top with "#" for ink; "refused" when nothing was written.
+// Converts the file. Returns the colour and size of the result as "RRGGBB WxH", followed by its rows from the
+// top with "#" for ink. Returns "refused" when the file can't be converted and nothing was written.
 std::string converted(const std::string& file) {
     std::istringstream input(file);
     std::ostringstream output;
@@ -103,8 +104,8 @@ TEST(AppearanceBmp, CutsOutTheInkInItsColour) {
         std::string file;
         std::string expected;
     } cases[] = {
-        // Corners have only two neighbours, so the box is found by the dots between them. Its 4 x 4 dots are
-        // enlarged to fit into 10 x 8.
+        // Only dots with three neighbours count as ink. The corners have two, but the dots beside them count.
+        // So the box around the ink still has 4 x 4 dots. It is enlarged to fit into 10 x 8.
         {"black", ink(0, 3, 2, 6, 5).file(), "000000 8x8" + solid(8, 8)},
         {"blue", ink(0x0000FF, 3, 2, 6, 5).file(), "0000ff 8x8" + solid(8, 8)},
         {"wider than high", ink(0xFF0000, 2, 3, 7, 5).file(), "ff0000 10x5" + solid(10, 5)},
@@ -154,7 +155,8 @@ TEST(AppearanceBmp, CutsOutTheInkInItsColour) {
     }
 }
 
-// Grey levels of 0, 100 and 255: the middle is 127, so that 100 becomes 100, whose pattern is 6.
+// The picture has the grey levels 0, 100 and 255. It already has black and white dots, so the contrast isn't
+// increased. The level 100 is shown by the dither pattern 6, which is for the levels from 96 to 111.
 TEST(AppearanceBmp, DotsWhatIsNotSolid) {
     const Bmp halves{18, 18, [](int x, int y) {
                          return x < 1 || x > 16 || y < 1 || y > 16 ? white : x < 9 ? Dot{0} : Dot{0x646464};
@@ -168,7 +170,7 @@ TEST(AppearanceBmp, DotsWhatIsNotSolid) {
     EXPECT_EQ(converted(halves.file()), expected);
 }
 
-// A stroke that covers two hundredths of grainy paper.
+// The paper is grainy, and the ink covers only about two percent of it.
 TEST(AppearanceBmp, KeepsThePaperClean) {
     const Bmp scan{100, 100, [](int x, int y) {
                        const auto grain = static_cast<Dot>(x * 7919 + y * 104729) / 16 % 16;

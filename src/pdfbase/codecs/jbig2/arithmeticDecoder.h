@@ -15,8 +15,8 @@ namespace jbig2 {
 using PDF_Base::ByteView;
 
 // Bits that are decoded in the same situation, for example with the same pixels around them, share a context.
-// It holds what the decoder has learned about these bits: an index into `estimates`, whose lowest bit is the
-// value that is more likely. Each context starts as 0.
+// The context tells what the decoder has learned about these bits. It is an index into `estimates`. The
+// lowest bit of the index is the more likely value. Each context starts as 0.
 using Context = std::uint8_t;
 using Contexts = std::vector<Context>;
 inline Contexts newContexts(int bits, Budget& budget) {
