@@ -36,7 +36,8 @@ struct Expected {
 
 class Verdicts : public Documents {
 protected:
-    // The verdicts of the report. The single operations have to agree with them.
+    // Returns what the report says of the first signature. The functions that verify only one thing, such as
+    // signatureVerify(), have to agree with the report.
     Expected judge(const std::string& file, unsigned int flags = WYN_VERIFY_TRUST) const {
         std::istringstream input(file);
         const DocumentReport report = module.examine(input, flags, nullptr, nullptr);
@@ -59,7 +60,7 @@ protected:
              (found.timeStamp == WYN_VERIFY_VALID && found.timeStampCertificate == WYN_CERT_VALID));
         EXPECT_EQ(all == WYN_VERIFY_VALID, isGood);
 
-        // The form library asks the same judge.
+        // verifySignature() of a form field has to agree, too.
         OpenForm form(file);
         std::ostringstream text;
         bool isAccepted = false;
@@ -73,7 +74,7 @@ protected:
         }
         const int verdict = found.signature == WYN_VERIFY_NONE ? found.timeStamp : found.signature;
         EXPECT_EQ(isAccepted, verdict == WYN_VERIFY_VALID || verdict == WYN_VERIFY_MODIFIED);
-        // The function that checks a file after signing asks the same judge, too.
+        // So does isValidSignatureAt(), which checks a file directly after signing.
         const std::size_t object = file.rfind('\n', file.rfind(" 0 obj", file.rfind("/Contents <"))) + 1;
         EXPECT_EQ(PDF_Base::isValidSignatureAt(input, static_cast<std::int64_t>(object)), isAccepted);
         return found;
@@ -110,8 +111,8 @@ std::string withHidden(const SignedFile& file, const std::string& bytes) {
     return changed.replace(file.hole + holeSize - 1 - digits.size(), digits.size(), digits);
 }
 
-// A signature with another certificate in place of the signer's, and with another value when one is given.
-// Both can be exchanged because neither is signed.
+// Returns the signature with `other` as the signer's certificate. When `value` isn't empty, it replaces the
+// signature value. Both can be exchanged because the signer has signed neither of them.
 std::string withCertificate(const std::string& signedData, const TestIdentity& other,
                             const std::string& value = {}) {
     const auto* start = reinterpret_cast<const unsigned char*>(signedData.data());
@@ -145,7 +146,7 @@ quillmark::KeyOwner keyOf(const char* kind, int selection, const Numbers& number
     return quillmark::KeyOwner(key);
 }
 
-// A DSA key whose generator comes from this number, and may be larger by the prime.
+// A DSA key whose generator is computed from `number`. With `isLarger`, the prime is added to the generator.
 quillmark::KeyOwner dsaKeyFrom(unsigned long number, bool isLarger = false) {
     constexpr char prime[] =
         "F4B25DB306331AA5507D0EDD92C19202C06CDA5857AB2790ED7E32676D4F8B98"
@@ -177,7 +178,7 @@ quillmark::KeyOwner dsaKeyFrom(unsigned long number, bool isLarger = false) {
     return quillmark::KeyOwner(key);
 }
 
-// Another certificate for the same key.
+// The given key with a new certificate.
 TestIdentity twinOf(EVP_PKEY* key) {
     TestIdentity twin =
         issueCertificate({.subject = {{"CN", "Twin"}}, .issuer = &TestPki::intermediate(), .curve = "P-256"});
@@ -260,14 +261,15 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
     }
 }
 
-// Somebody gets a certificate for the signer's key, or for a key that he has computed from the signature, and
-// puts it into the hole.
+// Somebody gets a certificate for the signer's key, or for a key that he has computed from the signature. He
+// puts this certificate into the hole.
 TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     const TestIdentity& signer = TestPki::signer();
     const TestIdentity twin = twinOf(signer.key.get());
     const std::string own = sign(plain), foreign = signedWith(by({{signer}}));
-    for (const auto& [file, verdict] :
-         {std::pair(own, WYN_VERIFY_INVALID), {foreign, WYN_VERIFY_VALID}}) {  // others needn't name theirs
+    // Our signatures state which certificate is the signer's, so another one makes them invalid. Signatures
+    // of other programs needn't state it.
+    for (const auto& [file, verdict] : {std::pair(own, WYN_VERIFY_INVALID), {foreign, WYN_VERIFY_VALID}}) {
         const std::size_t start = file.rfind("/Contents <") + 11, end = file.find('>', start);
         const std::string digits =
             hexDigits(withCertificate(PDF_Base::readHexText(file.substr(start, end - start), false), twin));
@@ -316,7 +318,7 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     }
 }
 
-// Both keys are made to fit a value that is there already. Nobody needs to know their private halves.
+// Somebody has a signature value and computes a public key that fits it. He needs no private key for that.
 TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
     for (const bool isLarger : {false, true}) {
         const std::string file = signedWith([&](const std::string& content) {
@@ -328,7 +330,7 @@ TEST_F(Verdicts, OnValuesThatWereThereBeforeTheKey) {
     }
 
     // An RSA key with the exponent 3 is made to fit the value of an honest signature. Its modulus is the cube
-    // of the value, less the number that stands for the signed text.
+    // of this value, minus the padded digest as a number.
     const quillmark::CryptoOwner<BN_CTX, BN_CTX_free> room(BN_CTX_new());
     const auto numberFrom = [](std::span<const unsigned char> bytes) {
         return quillmark::BignumOwner(BN_bin2bn(bytes.data(), static_cast<int>(bytes.size()), nullptr));
@@ -397,7 +399,7 @@ TEST_F(Verdicts, OnEdwardsKeys) {
     EXPECT_EQ(judge(signedBy(key.get(), sign)), Expected());
     EXPECT_EQ(judge(signedBy(key.get(), [&](const std::string& text) { return sign(text + "x"); })).signature,
               WYN_VERIFY_INVALID);
-    // With the neutral point for a key, this value fits every text.
+    // When the key is the neutral point of the curve, this value fits every text.
     const std::string neutral = "\1" + std::string(31, '\0');
     const quillmark::KeyOwner none(
         EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, bytesOf(neutral).data(), neutral.size()));
@@ -406,7 +408,8 @@ TEST_F(Verdicts, OnEdwardsKeys) {
               WYN_VERIFY_INVALID);
 }
 
-// Nobody signs what stands in the hole, but a note can show the text of another object, and so also this one.
+// What stands in the hole isn't signed. A note can show the text of another object, so it could also show
+// what somebody has put into the hole.
 TEST_F(Verdicts, OnNotesThatShowTheValue) {
     const struct {
         const char* what;
@@ -430,7 +433,8 @@ TEST_F(Verdicts, OnNotesThatShowTheValue) {
         file.sign(by({{TestPki::signer()}}));
         EXPECT_EQ(judge(file.bytes), expected) << what;
     }
-    // Whoever knows the number of the next object can write the note before somebody signs.
+    // Somebody may guess the object number of a later signature, and write such notes before anybody signs.
+    // So new signatures get a number that nothing refers to.
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[3].insert(2, "/Annots[20 0 R 21 0 R 22 0 R]");
     for (int number = 20; number < 23; ++number) {
@@ -440,7 +444,8 @@ TEST_F(Verdicts, OnNotesThatShowTheValue) {
     EXPECT_EQ(judge(sign(builder.build())), Expected());
 }
 
-// An update brings another dictionary with the same value, or changes what the signed one refers to.
+// An update replaces the signature dictionary, or an object that it refers to. The signature value stays the
+// same.
 TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
     const std::string permission =
         "/Reference[<</TransformMethod/DocMDP/TransformParams<</P 1>>/Data 1 0 R>>]";
@@ -494,7 +499,7 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
     EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_INVALID);
 }
 
-// Long forms have thousands of fields.
+// A signature may name all fields of a long form. The second list here contains itself, so it never ends.
 TEST_F(Verdicts, OnSignaturesThatNameManyFields) {
     std::string names;
     for (int number = 0; number < 5000; ++number) {
@@ -513,10 +518,10 @@ TEST_F(Verdicts, OnSignaturesThatNameManyFields) {
     }
 }
 
-// Signed contents may be passed off as the signed part of another file.
+// Somebody may have signed a text or another file, and not the PDF file that now holds his signature.
 TEST_F(Verdicts, OnContentsThatStandForOthers) {
-    // The first 320 bytes of the two files that the world knows for their common SHA-1 digest. In front of
-    // them stands a picture's dictionary.
+    // The first 320 bytes of one of the two PDF files that are known for their common SHA-1 digest. They end
+    // within the data of a picture.
     std::string start =
         "%PDF-1.3\n%\xE2\xE3\xCF\xD3\n\n\n1 0 obj\n<</Width 2 0 R/Height 3 0 R/Type 4 0 R/Subtype 5 0 R"
         "/Filter 6 0 R/ColorSpace 7 0 R/Length 8 0 R/BitsPerComponent 8>>\n";
@@ -548,8 +553,9 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         }
     }
 
-    // Without attributes the signer signs the content as it stands, and otherwise the attributes. These begin
-    // with "1" and may hold anything, so also what he signed before.
+    // A signer signs the attributes, or the content when there are no attributes. So signed attributes could
+    // be shown as a document, and a signed document as attributes. Attributes begin with "1" and may hold any
+    // text.
     const auto holds = [](const std::string& text) {
         return [text](PKCS7_SIGNER_INFO& info) {
             statesType(NID_pkcs7_data)(info);
@@ -586,9 +592,10 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         signWhole(file);
         EXPECT_EQ(judge(file.bytes).signature, verdict) << text;
     }
-    // When we sign such a file, the signed one lacks the header.
+    // When we sign a file that begins with the header of a mail, we leave out this header.
     EXPECT_EQ(judge(sign(beginningWith("Content-Type: text/html\r\n\r\n").bytes)), Expected());
-    // The digest of the first one reads "&0&RPd`'<iH,Qnv^c>wF", which somebody may have signed as a text.
+    // The SHA-1 digest of the first text reads "&0&RPd`'<iH,Qnv^c>wF". Somebody may have signed that as a
+    // text.
     for (const auto& [text, verdict] : {std::pair("725529657", PDF_Base::SignatureVerdict::INVALID),
                                         {"725529658", PDF_Base::SignatureVerdict::VALID}}) {
         const auto data = PDF_Base::SignedData::read(by({{TestPki::signer()}}, Content::EMBEDDED)(text));
@@ -597,8 +604,8 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
     }
 }
 
-// A reader that follows the standard would show something that nobody has signed. The rules are those of
-// signaturePlace.h.
+// In the forged files, a viewer that follows the standard would show something that nobody has signed. The
+// rules are those of signaturePlace.h.
 TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     constexpr int valid = WYN_VERIFY_VALID, invalid = WYN_VERIFY_INVALID, modified = WYN_VERIFY_MODIFIED;
     const std::string data = "stream\n20\nendstream", longer = "/Length 21500>>",
@@ -610,7 +617,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file;
     };
-    // The contents of the page, behind which the signature comes.
+    // A signed file whose page has these contents. The signature stands behind them.
     const auto withContents = [&](const std::string& contents) {
         PdfBuilder builder = PdfBuilder::withPages(1);
         builder.objects[4] = contents;
@@ -623,7 +630,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         packing.objects[5] = length;
         return packing.update(document.build(), PdfBuilder::OBJECT_STREAMS);
     };
-    // The references lead to an object in a comment of the signature's dictionary.
+    // The cross reference of object 4 leads into a comment of the signature dictionary, where `object`
+    // stands.
     const auto ledInside = [&](const std::string& object) {
         SignedFile file;
         file.addField(detachedEntries + ("%4 0 obj" + object));
@@ -635,7 +643,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // Another range over as many bytes, as of a signature whose hole was elsewhere.
+    // The reason of this signature holds another /ByteRange. When `difference` is 0, that covers as many
+    // bytes as the real one, as if the hole had been elsewhere.
     const auto withOtherRange = [](std::size_t difference) {
         SignedFile file;
         file.addField(std::string(detachedEntries) + "/Reason(/ByteRange [0 1 20001 999999])");
@@ -644,8 +653,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // A text behind the references, by as much as the hole is long. In the file without the hole, it stands
-    // where the references are looked for.
+    // The text stands behind the start of the cross references, at a distance as long as the hole. If
+    // somebody takes out the hole, viewers look for the cross references where the text is.
     const auto withSecondReferences = [](const std::string& text) {
         SignedFile file;
         file.addField();
@@ -664,8 +673,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // The references stand in front of the hole, and only without it lead to an object behind it. With it
-    // they lead to nothing, or to another object.
+    // Here the cross references stand in front of the hole. The one of object 9 leads to `other`, which may
+    // be empty. If somebody takes out the hole, and `difference` is 0, it leads to object 9.
     const auto withOtherObject = [](int difference, const std::string& other) {
         SignedFile file;
         file.addField();
@@ -716,7 +725,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         return update.update(agreed.bytes);
     };
     const SignedFile plainFile = signedFile(plain);
-    // Digits as some programs write them.
+    // Some programs write the digits with letters of both cases, and white space between them.
     std::string loose = plainFile.bytes;
     for (std::size_t at = plainFile.hole; at < plainFile.hole + holeSize; at += 2) {
         loose[at] = static_cast<char>(std::isalpha(loose[at]) ? loose[at] ^ ' ' : loose[at]);
@@ -783,13 +792,14 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(file).signature, verdict) << rule << ": " << what;
     }
 
-    // The rule "isOtherFile", too: references that are damaged here, but sound in a file without the value.
+    // The rule "isOtherFile", too: "startxref" gives a wrong place for the cross references. In the second
+    // file, this place would be right if somebody took out the hole.
     for (const auto& [difference, verdict] : {std::pair(3, valid), {-static_cast<int>(holeSize), invalid}}) {
         std::istringstream input(withReferencesAt(difference));
         EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), verdict) << difference;
     }
 
-    // A stream of references calls a number free, and an update uses it again.
+    // A cross-reference stream says that the object number 6 is free, and an update uses this number again.
     PdfBuilder reusing = PdfBuilder::withPages(1), comment;
     reusing.objects[3].insert(2, "/Annots[6 1 R]");
     reusing.objects[6] = comment.objects[6] = "<</Subtype/Text/Rect[0 0 9 9]>>";
@@ -800,7 +810,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     reused.replace(reused.rfind("00000 n"), 5, "00001");
     EXPECT_EQ(judge(signedFile(reused).bytes).signature, valid);
 
-    // Whoever changes a page later may write its new length over the old one.
+    // Somebody who changes a page later may also replace the object that holds the length of its contents.
     PdfBuilder pages = PdfBuilder::withPages(1);
     SignedFile edited;
     pages.objects[4] = "<</Length 5 0 R>>\nstream\n0 g\nendstream";
@@ -813,7 +823,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     edit.objects[5] = "30000";
     EXPECT_EQ(judge(edit.update(edited.bytes)).signature, modified);
 
-    // That length may reach into the second signature, but not into the first.
+    // Another update makes this length reach into the second signature. That makes only the second signature
+    // invalid, because the length was right when the first one was made.
     edit.objects.erase(4);
     edit.objects[5] = "43500";
     edited.bytes = edit.update(edited.bytes);
@@ -833,7 +844,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     later.insert(later.rfind("trailer"), "4 2\n0000000000 00001 f \n0000000000 00001 f \n");
     EXPECT_EQ(judge(later).signature, modified);
 
-    // New references hide a packed length that is too long, but not from those who are given what was signed.
+    // In the signed document, a compressed object holds a length that may be too long. An update hides this
+    // length. Whoever asks for the document as it was signed still gets an error when the length is too long.
     for (const auto& [length, result] : {std::pair("2", WYN_SUCCESS), {"21500", WYN_ERROR_GET_INFO}}) {
         const std::string hidden = signedFile(withPackedLength(length)).bytes;
         PdfBuilder shorter;
@@ -958,7 +970,7 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         EXPECT_EQ(found.signature, WYN_VERIFY_VALID) << what;
         EXPECT_EQ(found.certificate, certificate) << what;
     }
-    // The prefix of a date may be missing, and so may what follows the year.
+    // A date may lack the prefix "D:", and everything behind the year.
     for (const auto& [date, isUsable] : {std::pair("/M(D:20200601000000+09'00')", true),
                                          {"/M(20200601000000Z)", true},
                                          {"/M(D:2020)", true},
@@ -972,7 +984,7 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         EXPECT_EQ(judge(signedWith(by({{inDate}}), entries), atTime).certificate,
                   isUsable ? WYN_CERT_VALID : WYN_CERT_NO_SIGNING_TIME)
             << date;
-        // Signed attributes bring the time of the signature itself.
+        // When /M has no usable date, the time in the signed attributes counts.
         EXPECT_EQ(judge(signedWith(by({{inDate, {}, statesType(NID_pkcs7_data)}}), entries), atTime),
                   Expected())
             << date;
@@ -1006,7 +1018,7 @@ TEST_F(Verdicts, OnAuthoritiesThatWereCertifiedAgain) {
         return judge(file, WYN_VERIFY_TRUST | WYN_VERIFY_CRL).certificate;
     };
     const TestRevocation superseded{&first, "250601000000Z", CRL_REASON_SUPERSEDED};
-    stores.put("MY", first);  // is found first
+    stores.put("MY", first);  // is searched before "ADDRESSBOOK"
     EXPECT_EQ(verdictWith({superseded}), WYN_CERT_REVOKED_CRL);
     stores.put("ADDRESSBOOK", second);
     EXPECT_EQ(verdictWith({{&first, "250601000000Z", CRL_REASON_CA_COMPROMISE}}), WYN_CERT_REVOKED_CRL);
@@ -1014,7 +1026,7 @@ TEST_F(Verdicts, OnAuthoritiesThatWereCertifiedAgain) {
               WYN_CERT_REVOKED_CRL);
     EXPECT_EQ(verdictWith({superseded}), WYN_CERT_VALID);
 
-    // A new signature brings along the certificate that wasn't revoked.
+    // A new signature contains the authority's certificate that isn't revoked.
     SigningJob job(certificateOf(signer));
     job.flags = WYN_VERIFY_TRUST | WYN_VERIFY_CRL;
     job.settings.addCert = 1;
@@ -1043,7 +1055,8 @@ TEST_F(Verdicts, OnWhoMaySign) {
     EXPECT_EQ(certificateFor({}, "MD5"), WYN_CERT_NO_CHAIN);
 }
 
-// Some programs forget the form, others the page, and some show a signature on each page.
+// Some programs list a signature field only in the form, others only on its page. Some show one signature on
+// several pages.
 TEST_F(Verdicts, OnFieldsInAllPlaces) {
     const std::string field = "<</Type/Annot/Subtype/Widget/Rect[0 0 0 0]/FT/Sig/T(Signature)/V 11 0 R>>";
     const std::string kid = "<</Type/Annot/Subtype/Widget/Rect[0 0 0 0]/Parent 12 0 R>>";
@@ -1107,7 +1120,7 @@ TEST_F(Verdicts, OnFieldsInAllPlaces) {
         char& color = file.bytes[file.bytes.find("0.5 g") + 2];
         color = '6';
         EXPECT_EQ(judge(file.bytes).signature, isFound ? WYN_VERIFY_INVALID : expected.signature);
-        // The signature stays valid when somebody else signs, too.
+        // A second signature doesn't make the first one invalid.
         color = '5';
         if (isFound) {
             EXPECT_EQ(verifyAll(sign(file.bytes, u"Second")), WYN_VERIFY_MODIFIED);
@@ -1125,8 +1138,8 @@ TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
     EXPECT_EQ(module.allVerify(input, 0, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_TRUE(module.examine(input, 0, nullptr, nullptr).hasUnreadableSignature);
 
-    // Neither value is a signature. libcrypto would need half a second to see that when a key is on a curve
-    // over such a field.
+    // Neither value is a signature. The first one isn't even decoded: libcrypto can need half a second for a
+    // key on a curve over such a field.
     for (const auto& [endOfPrime, expected] :
          {std::pair('\1', WYN_VERIFY_ERROR), {'\3', WYN_VERIFY_INVALID}}) {
         const std::string prime = '\x1F' + std::string(81, '\0') + endOfPrime;
@@ -1141,7 +1154,7 @@ TEST_F(Verdicts, OnEveryChangedByte) {
     file.sign();
     for (std::size_t at = 0; at < file.bytes.size(); ++at) {
         if (at == file.hole) {
-            at += holeSize - 1000;  // of the hole only the end, which stays empty
+            at += holeSize - 1000;  // skips the signature, not the zeros behind it
         }
         std::string changed = file.bytes;
         changed[at] ^= 1;
@@ -1151,7 +1164,7 @@ TEST_F(Verdicts, OnEveryChangedByte) {
     }
 }
 
-// Any number of fields may name one value. It is judged once.
+// Many fields may refer to one signature, which is then judged only once.
 TEST_F(Verdicts, OnManyFieldsWithOneValue) {
     SignedFile file;
     file.sign();
@@ -1170,7 +1183,8 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
     EXPECT_EQ(report.signatures()[299]->signerNames.subjectCN, report.fields[0].signerNames.subjectCN);
 }
 
-// Listing the signatures means reading the text of each.
+// To list the signatures, the reason of each is read. When all share a very long reason, the time limit ends
+// the reading.
 TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     const HurriedClock clock(100);
     SignedFile file;
@@ -1197,7 +1211,8 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     }
 }
 
-// Each value is compared with what stands around the hole.
+// Many signatures name the same hole. Each is compared with the dictionary around the hole, until the time
+// limit is reached.
 TEST_F(Verdicts, OnManyValuesForOneHole) {
     const HurriedClock clock(100);
     constexpr int count = 20;
@@ -1224,8 +1239,8 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
     }
 }
 
-// For each object behind the hole, the judge looks at the place to which its reference leads without the
-// hole. In this file, all these places lie in one comment.
+// For each object behind the hole, isOtherFile() looks at the place where the object would be looked for
+// without the hole. In this file, all these places lie in one comment.
 TEST_F(Verdicts, OnObjectsInFrontOfALongComment) {
     const HurriedClock clock(100);
     for (const auto& [length, verdict] :
@@ -1248,11 +1263,11 @@ TEST_F(Verdicts, OnObjectsInFrontOfALongComment) {
     }
 }
 
-// Each signature covers the whole file.
+// Each signature covers the whole file, so judging all of them takes long.
 TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     const HurriedClock clock(25);
     constexpr int count = 100;
-    std::size_t padding = 0;  // holes of one size could stand for each other
+    std::size_t padding = 0;  // isMoved() refuses holes of the same size
     const std::string value = by({{TestPki::signer()}})("another content");
     PdfBuilder builder = PdfBuilder::withPages(1);
     std::string fields;
@@ -1265,7 +1280,8 @@ TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
                                           std::string(40, ' ') + ">>";
     }
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[" + fields + "]>>>>";
-    // A long text in front of all signatures is read only once; behind them, it is read for each.
+    // A long text in front of all signatures is read only once. A long text behind them is read again for
+    // each signature.
     const struct {
         int longText;
         std::size_t length;
