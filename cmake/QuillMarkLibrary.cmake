@@ -1,11 +1,11 @@
 # quillmark_library(<target> OUTPUT <file name> EXPORT <macro prefix>
 #                   SOURCES ... HEADERS ... [LINK ...] [LINK_PRIVATE ...])
 #
-# A shared library of the project: target QuillMark::<target>, file lib<OUTPUT>.so. Symbols are hidden
-# unless marked with <EXPORT>_EXPORT, which comes from the generated header "<folder>/export.h".
-# HEADERS are the interfaces for programs outside, and what those include: only they are installed. All headers
-# are included by their path below src/.
-# Folders below a library add their files with quillmark_sources().
+# A shared library of the project: target QuillMark::<target>, file lib<OUTPUT>.so. Symbols are hidden unless
+# marked with <EXPORT>_EXPORT, which comes from the generated header "<folder>/export.h". HEADERS are the
+# interfaces for programs outside of the project, and the headers that these interfaces include. Other headers
+# aren't installed. All headers are included by their path below src/. Folders below a library add their files
+# with quillmark_sources().
 function(quillmark_library target)
   cmake_parse_arguments(arg "" "OUTPUT;EXPORT" "SOURCES;HEADERS;LINK;LINK_PRIVATE" ${ARGN})
   file(RELATIVE_PATH folder "${PROJECT_SOURCE_DIR}/src" "${CMAKE_CURRENT_SOURCE_DIR}")
@@ -32,7 +32,8 @@ function(quillmark_library target)
           FILE_SET HEADERS DESTINATION "${CMAKE_INSTALL_INCLUDEDIR}/QuillMark")
 endfunction()
 
-# quillmark_sources(<target> SOURCES ... [HEADERS ...]): files of a folder below the library's own.
+# quillmark_sources(<target> SOURCES ... [HEADERS ...]): adds the files of a folder that lies below the
+# library's own folder.
 function(quillmark_sources target)
   cmake_parse_arguments(arg "" "" "SOURCES;HEADERS" ${ARGN})
   list(TRANSFORM arg_SOURCES PREPEND "${CMAKE_CURRENT_SOURCE_DIR}/")
@@ -57,7 +58,8 @@ function(quillmark_install_package)
   install(EXPORT QuillMarkTargets NAMESPACE QuillMark:: DESTINATION "${destination}")
 endfunction()
 
-# quillmark_program(<name> SOURCES ... [LINK ...]): a program in bin/ that finds the libraries beside it.
+# quillmark_program(<name> SOURCES ... [LINK ...]): a program in bin/. When installed, it finds the project's
+# libraries by their place relative to the program.
 function(quillmark_program name)
   cmake_parse_arguments(arg "" "" "SOURCES;LINK" ${ARGN})
   add_executable(${name} ${arg_SOURCES})

@@ -1,5 +1,6 @@
-// Time and memory of LxMemStream over a source that can't seek: reading on and on, and 1,000,000 random seeks
-// with a read of 8 bytes, over little and much data. A seek should cost the same in both.
+// Measures LxMemStream over a source that can't seek: the time and memory for reading everything in order,
+// and the time for 1,000,000 random seeks, each with a read of 8 bytes. A seek should take as long in much
+// data as in little.
 
 #include <cstdio>
 #include <random>

@@ -1,4 +1,5 @@
-// A compound file, its streams and properties, by way of both interfaces.
+// Reads a compound file with its streams and properties: first through OleCompFile, then through the C
+// function SummaryInfo().
 #include <sys/mman.h>
 #include <unistd.h>
 

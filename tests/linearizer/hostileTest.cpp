@@ -1,5 +1,5 @@
-// Files that make a careless program run for ever or use up its stack: they end quickly, with a good file or
-// an error.
+// Files that make a careless program run for ever or use up its stack. The linearizer is soon done with each
+// of them, and writes a good file or reports an error.
 
 #include <cstdio>
 #include <ctime>

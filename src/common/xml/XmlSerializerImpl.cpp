@@ -100,8 +100,8 @@ void XmlSerializerImpl::setOutput(const UnicodeString& fileName, const UnicodeSt
     useOutput(file_->stream(), encoding);
 }
 
-// Returns false when a part of the output could not be written. The beginning of a document replaces no file:
-// its writer has failed before the end.
+// Returns false when a part of the output could not be written. The new file replaces the old one only when
+// the document is complete. Otherwise the caller has failed before the end.
 bool XmlSerializerImpl::closeOutput() {
     if (!output_) {
         return true;
@@ -302,7 +302,8 @@ void XmlSerializerImpl::addAttribute(LxName namespaceUri, LxName prefix, LxName 
     checkNames(prefix, name);
     if (namespaceUri == LxNameEnum::xmlnsNamespace || name == LxNameEnum::xmlns ||
         prefix == LxNameEnum::xmlns) {
-        // A declaration is only noted here: it is written with the tag's other declarations.
+        // A declaration isn't written here, but together with the tag's other declarations. A declaration
+        // that canDeclare() refuses is left out.
         const LxName declared = name == LxNameEnum::xmlns ? LxName() : name;
         const LxName meaning(value);
         if (canDeclare(declared, meaning)) {

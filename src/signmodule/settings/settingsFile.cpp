@@ -429,7 +429,9 @@ void keepUnknown(XmlNode present, XmlNode written) {
 SettingsPaths findSettingsPaths() {
     const std::string folder = quillmark::userConfigFolder();
     if (folder.empty()) {
-        return {};  // the current folder may be anybody's, and settings can turn off every check
+        // The current folder isn't used instead. Somebody else may have put a file there, and settings can
+        // turn off every check.
+        return {};
     }
     const std::string own = folder + "/QuillMark/WynModule/1.0/";
     if (quillmark::isFolder(std::filesystem::path(folder).parent_path())) {  // no home folder is created

@@ -16,7 +16,8 @@ struct SettingsPaths {
     std::string cacheFolder;
 };
 
-// Finds the places. Creates their folders when the user's home folder exists.
+// Finds the places. Creates their folders, unless the folder above the user's configuration folder is
+// missing. That is mostly the home folder.
 SettingsPaths findSettingsPaths();
 
 enum class SettingsFile { read, missing, unusable };

@@ -1,4 +1,4 @@
-// Prints what the XML parser makes of a file: "(name", "Aname=value", "-text" and ")name" lines, and for an
+// Prints what the XML parser finds in a file: "(name", "Aname=value", "-text" and ")name" lines, and for an
 // error "!code message" with exit code 1. scripts/xml-conformance compares that with other parsers.
 
 #include <iostream>

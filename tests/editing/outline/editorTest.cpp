@@ -162,7 +162,7 @@ TEST(Editor, Protection) {
         {encrypted, "o", oddLength, false, "o", "R3 P-2056 owner"},
         {encrypted, "o", keepBoth, true, "o", "R3 P-4 owner"},
         {encrypted, "o", keepUser, true, "u", "R3 P-4 user"},
-        {encrypted, "u", keepBoth, false, "o", "R3 P-2056 owner"},  // the owner's isn't known
+        {encrypted, "u", keepBoth, false, "o", "R3 P-2056 owner"},  // the owner's password is unknown
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.opened) + " " + c.seen);

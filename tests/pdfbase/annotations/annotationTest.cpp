@@ -109,7 +109,7 @@ TEST(Annotation, NumbersInTheirRange) {
     EXPECT_EQ(std::tuple(left, bottom, right, top), std::tuple(1, 2.5, 100, 7));
     loaded.annotation.getColor(color);
     EXPECT_EQ(color.red, 0.5);
-    EXPECT_EQ(color.blue, 0);  // the colour as a whole stays
+    EXPECT_EQ(color.blue, 0);  // a damaged colour leaves all of `color` as it was
 }
 
 TEST(Annotation, Texts) {
@@ -147,7 +147,7 @@ TEST(Annotation, Dates) {
         B_DateDic date;
         annotation.getMDate(date);
         EXPECT_EQ(date, c.date) << c.text;
-        // What can be read can be written again; what can't leaves the old date alone.
+        // setCreationDate() accepts a date that was read completely. Otherwise the old date stays.
         annotation.setValue("/CreationDate", new PDFString("D:1999"), true);
         annotation.setCreationDate(date);
         annotation.getCreationDate(date);
@@ -187,7 +187,7 @@ TEST(Annotation, Destinations) {
     const struct {
         const char* entries;
         int explicitTarget;  // 0: none
-        int namedTarget;     // of what getDest() gives
+        int namedTarget;     // the target that getDest() gives
     } cases[] = {
         {"/Dest[9/Fit]", 9, 0},
         {"/Dest<</D[9/Fit]>>", 9, 9},

@@ -197,7 +197,8 @@ TEST(Linearization, CountsAsLongAsTheFileHasNotGrown) {
     EXPECT_FALSE(LoadedDocument(readFile(folder.file("plain.pdf"))).document.isLinearized());
 }
 
-// Reading such trees ends at once, and gives the entries that were found until then.
+// These trees have nearly 100,000 levels, and each node also refers back to the root. Reading them still
+// ends, and finds all entries.
 TEST(Structure, EndsOnLargeAndCircularTrees) {
     constexpr int depth = 100000;
     PdfBuilder builder = withCatalog("/Names<</Dests 10 0 R>>");

@@ -30,7 +30,7 @@ TEST(Lifetime, CheckedConversionsRefuseOtherKinds) {
     EXPECT_EQ(integer, nullptr);
     EXPECT_EQ(held->getRefCount(), 1);
 
-    // A dictionary subclass has the kind of every dictionary, but not each dictionary is of that class.
+    // A Page has the same object type as every dictionary, but other dictionaries aren't a Page.
     struct Page : PDFDictionary {};
     const PDFSmartPtr<PDFObject> page = makeObject<Page>(), plain = makeObject<PDFDictionary>();
     EXPECT_TRUE(PDFSmartPtr<PDFDictionary>(page.get()));
@@ -52,7 +52,7 @@ TEST(Lifetime, AValueMayReplaceItself) {
     dictionary.put("/A", new PDFName("/A"));
     dictionary.put("/A", dictionary.getValueOf("/A"));
     ASSERT_TRUE(dictionary.getValueOf("/A"));
-    // The name is borrowed from the entry that goes.
+    // The key here is the old value of the entry, which this call replaces.
     dictionary.put(*objectAs<PDFName>(dictionary.getValueOf("/A")), new PDFNumeric(1));
     EXPECT_TRUE(numberIn(dictionary.getValueOf("/A")));
 }

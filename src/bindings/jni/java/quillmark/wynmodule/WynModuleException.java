@@ -1,8 +1,8 @@
 package quillmark.wynmodule;
 
 /**
- * A call that could not reach the signing module. An operation on a document that fails throws no exception, but
- * returns a number.
+ * Thrown when a call can't reach the signing module, or when an argument is wrong. When an operation on a document
+ * fails, this exception isn't thrown: most methods then return an error code.
  */
 public class WynModuleException extends RuntimeException {
     private static final long serialVersionUID = 1;
