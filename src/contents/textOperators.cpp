@@ -1,5 +1,5 @@
-// The writer keeps track of the position of text as a viewer does. Artificially slanted text needs a matrix
-// of its own, and the line has to continue behind this text.
+// PDFContentByte follows the position of the text as a viewer does. It needs this position for artificially
+// slanted text: such text gets a matrix of its own, and the line has to continue behind it.
 
 #include <algorithm>
 #include <cmath>
@@ -216,9 +216,9 @@ void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view co
                         state_.scale / 100;
 }
 
-// Returns other fonts for a text when the font from setFont() lacks some of its characters. Returns null when
-// no character is missing, when the text is vertical, and when there is no such font. A missing blank doesn't
-// count.
+// Returns other fonts for the text when the font from setFont() lacks characters of the text. Returns null
+// when it has all of them, when it is a vertical font, or when setFont() gave no usable font. A missing blank
+// doesn't count.
 TextFonts* PDFContentByte::otherFontsFor(const icu::UnicodeString& text) const {
     const Font* const own = state_.font;
     if (!own || !own->good() || own->isVertical() ||

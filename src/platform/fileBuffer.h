@@ -21,7 +21,7 @@ public:
     int error() const { return error_; }
     bool canSeek() const { return canSeek_; }
     bool erase();  // deletes the whole content; call it only when canSeek() is true
-    bool isErased() const { return isErased_; }  // and nothing was written since
+    bool isErased() const { return isErased_; }  // true from erase() until something is written
 
 protected:
     // Only these functions use the file; derived classes may replace them. writeAt() and readAt() return what
@@ -31,7 +31,7 @@ protected:
     virtual std::int64_t length();  // -1 when the length is unknown
     virtual bool cutOff();          // deletes the whole content
 
-    bool writeAll(const char* bytes, std::size_t count);  // writes at start_, and moves it on
+    bool writeAll(const char* bytes, std::size_t count);  // writes at start_, and moves start_ on
 
     int descriptor_;
     std::int64_t start_ = 0;  // file position of the buffer's first byte

@@ -12,7 +12,8 @@
 namespace quillmark {
 
 // A path is UTF-8 bytes, whatever the locale. Both functions return no value for a text with U+0000 or an
-// unpaired surrogate, and for bytes that are not UTF-8: a substituted character could name another file.
+// unpaired surrogate, and for bytes that are not UTF-8. If other characters took their place, the path could
+// name another file.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::string> pathFromUtf16(std::u16string_view text);
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> pathToUtf16(std::string_view path);
 

@@ -33,7 +33,7 @@ const std::vector<std::string> turnedPages = {"/MediaBox[0 0 300 200]",
                                               "/MediaBox[0 0 600 600]/CropBox[20 30 320 230]/Rotate 180",
                                               "/MediaBox[0 0 600 600]/CropBox[20 30 220 330]/Rotate 270"};
 
-// The same flag as a page that its reader sees turned and cropped.
+// The picture of flagPicture() as a PDF page. The page is turned and cropped.
 std::string flagPage() {
     PdfBuilder pdf = pages({"/MediaBox[0 0 100 100]/CropBox[40 50 50 70]/Rotate 90/Contents 4 0 R"});
     pdf.objects[4] = streamObject("",
@@ -69,7 +69,7 @@ TEST(Graphic, StandsUprightAndWholeOnEveryPage) {
         const std::string saved = form.save(false);
         expectClean(saved);
         const std::string first = picture(saved, 1);
-        // 80 x 60 points, less the margin: the flag is 72.8 wide and 36.4 high.
+        // The field is 80 points wide and 60 high. Within its margin, the flag is 72.8 wide and 36.4 high.
         EXPECT_EQ(colorAt(first, 106, 94), "00ff00");
         EXPECT_EQ(colorAt(first, 174, 126), "0000ff");
         EXPECT_EQ(colorAt(first, 174, 94), "ff0000");
@@ -105,7 +105,7 @@ TEST(Graphic, IsRefusedWhenItCannotBeRead) {
     EXPECT_EQ(form.save(false).size(), before.size());
 }
 
-// Old viewers know no soft masks, so the document must become a newer one.
+// An alpha channel needs a soft mask, which exists only since PDF 1.4. So the document gets this version.
 TEST(Graphic, WithAlphaRaisesTheVersion) {
     const TemporaryFolder folder;
     writeFile(folder.file("points.ppm"), flagPicture());

@@ -1,5 +1,5 @@
-"""Each English sentence that WynCmd translates is one that some source file writes: a changed sentence would be shown in
-English again."""
+"""Each English sentence that WynCmd translates must stand in some source file. If somebody changes a sentence only
+there, users see it in English again."""
 import pathlib
 import re
 import sys

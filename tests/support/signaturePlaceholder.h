@@ -3,12 +3,12 @@
 #include <cstdint>
 #include <string>
 
-// A one-page PDF with a signature field whose value waits for its signature, as the form library writes it:
-// "/Contents", a blank, "<", 19,998 zeros, ">", 40 blanks.
+// A one-page PDF with a signature field that is ready to be signed. Its value has a placeholder for the
+// signature, as the form library writes it: "/Contents", a blank, "<", 19,998 zeros, ">", 40 blanks.
 struct PlaceholderPdf {
     std::string bytes;
-    std::int64_t position = 0;  // an offset before the placeholder's "/Contents" and after any other
-    std::int64_t hole = 0;      // the offset of the "<" behind it
+    std::int64_t position = 0;  // an offset between the last other "/Contents" and the placeholder's
+    std::int64_t hole = 0;      // the offset of the placeholder's "<"
 };
 
 constexpr std::int64_t placeholderHoleSize = 20000;

@@ -16,7 +16,7 @@ public:
     explicit SVGName(const LxValue& value);
 
     bool isEmpty() const { return id_ == SVGNameEnum::none; }
-    explicit operator LxName() const;  // empty when the number is no name
+    explicit operator LxName() const;  // empty when no name has this number
     constexpr operator SVGNameEnum() const { return id_; }
 
     friend constexpr bool operator==(SVGName left, SVGName right) { return left.id_ == right.id_; }

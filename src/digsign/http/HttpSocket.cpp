@@ -6,8 +6,9 @@
 #include "digsign/http/httpText.h"
 #include "digsign/http/httpTransports.h"
 
-// A reply is complete when it has as many bytes as its Content-Length says. The code doesn't wait for the end
-// of the connection, because some servers keep the connection open despite "Connection:close".
+// A reply is complete when its body has as many bytes as the header Content-Length says. The code doesn't
+// wait for the end of the connection, because some servers keep the connection open despite
+// "Connection:close".
 
 namespace le {
 

@@ -13,7 +13,7 @@ namespace PDF_DigSign {
 class PDFStdTimeStampImpl;
 
 // Time stamps of an RFC 3161 server, over http or https. Hash type 2 asks for SHA-512, any other for SHA-1.
-// User id and password go out as Basic authorisation when neither is empty.
+// LeImplementts() sends the user id and the password by HTTP's Basic authentication when neither is empty.
 class PDFSIGNER_EXPORT PDFStdTimeStamp : public PDF_Base::TimeStamp {
 public:
     PDFStdTimeStamp(const std::string& url, const std::string& userId, const std::string& password,
@@ -21,8 +21,8 @@ public:
     PDFStdTimeStamp(const PDFStdTimeStamp& other);  // copies share the settings and the last token
     PDFStdTimeStamp& operator=(const PDFStdTimeStamp& other);
 
-    // Tries the server: asks for a time stamp, and writes the token to the file "response.tsr" in the current
-    // folder. When no token comes, a file of this name is removed.
+    // Tries the server: asks for a time stamp, without user id and password, and writes the token to the file
+    // "response.tsr" in the current folder. When no token comes, a file of this name is removed.
     void OnImplementts() const override;
     // Asks the server for a time stamp for `digest`; `data` is not used. `digest` must have the size that
     // belongs to the hash type, and `nonce` at least 8 bytes. Returns false when no valid time stamp came.

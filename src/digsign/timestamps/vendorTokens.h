@@ -5,9 +5,9 @@
 
 #include "digsign/export.h"
 
-// Tokens of the two commercial time-stamp services, read by the libraries that their operators supply. For
-// the library's own sources. Every function fails when the operator's library is missing, and for a token of
-// more than 12,000 bytes.
+// Tokens of PFU and Amano, two commercial time-stamp services. Each service supplies the library that reads
+// its tokens. For the library's own sources. Every function fails when the service's library is missing.
+// Tokens of more than 12,000 bytes can't be read.
 namespace PDF_DigSign {
 
 using TokenBytes = std::vector<unsigned char>;

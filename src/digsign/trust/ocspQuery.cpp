@@ -64,8 +64,10 @@ bool isRefusal(const ResponseOwner& response) {
 bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issuer,
                      quillmark::X509Owner& responder) {
     const quillmark::X509StoreOwner trusted(X509_STORE_new());
-    // The issuer need not be a root. When the signature is old, the issuer may have expired, but it still
-    // answers for its certificates. Critical extensions are judged with the chain, and by isStrong() below.
+    // The issuer need not be a root. When the document was signed long ago, the issuer's certificate may have
+    // expired, but the issuer still answers for its certificates. Critical extensions are ignored here,
+    // because the search for the chain checks those of the issuer, and isStrong() below checks those of the
+    // responder.
     constexpr unsigned long flags =
         X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_NO_CHECK_TIME | X509_V_FLAG_IGNORE_CRITICAL;
     if (!trusted || !X509_STORE_add_cert(trusted.get(), issuer) ||

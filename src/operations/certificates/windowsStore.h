@@ -37,14 +37,15 @@ public:
     QmCertInfo selectDialog(const std::string& title, const std::string& prompt, int flags,
                             void* parentWindow, CERT_STORE_TYPE store) const;
 
-    // importP12File() adds a certificate with its key to the personal store, and returns the certificate.
-    // deleteCert() deletes a certificate from the personal store.
+    // importP12File() adds all certificates and RSA keys of a PKCS#12 file to the personal store. It returns
+    // the certificate of the key that signs, or the last certificate when the file has no key. deleteCert()
+    // deletes a certificate from the personal store.
     QmCertInfo importP12File(std::istream& input, const char* password) const;
     QmCertInfo importP12File(const char* path, const char* password) const;
     bool deleteCert(QmCertInfo& certificate);
 
-    // Appends the certificate and its issuers to `chain`. When an issuer is missing in the stores, appends
-    // nothing and returns CHAIN_BROKEN.
+    // Appends the certificate and its issuers to `chain`. When an issuer can't be found, appends nothing and
+    // returns CHAIN_BROKEN.
     CERT_CHAIN_TYPE getChain(const QmCertInfo& certificate, QmCertInfos& chain);
 
 private:

@@ -69,8 +69,8 @@ struct SourceState {
     XRefEntries xrefEntries;                                  // the source's objects
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that were added later
     unsigned nextObjectNumber = 1;
-    // Whether the source has a reference to the number, wherever it stands; found out when first needed. A
-    // new object never gets such a number, because it would become the target of this reference.
+    // Tells for each object number whether the source has a reference to it; found out when first needed. A
+    // new object never gets such a number, because the reference would then lead to the new object.
     std::optional<std::vector<bool>> isReferredTo;
     std::vector<DeletedObject> deletedObjects;
     // The positions of the cross-reference sections, the newest first.
@@ -80,18 +80,19 @@ struct SourceState {
     std::shared_ptr<JudgingState> judging;  // what was found out about signatures; null until somebody asks
 };
 
-// The pages in their order. Viewers find the pages through the page tree in the file, so the tree must have
-// the same pages in the same order.
+// The pages in their order. Viewers find the pages through the page tree in the file, so the tree that a save
+// writes must have the same pages in the same order.
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
     // Whether all viewers find the pages of the source. This is known when the pages are loaded.
     bool isTreeSound = true;
-    int pageCount = 0;  // the number from setPageNum(), which counts until the list is loaded
+    // The number from setPageNum(). Unless it is 0, getPageNum() returns it until the list is loaded.
+    int pageCount = 0;
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
     unsigned pageEditFlags = 0;
     // The pages that were read from the source or added by addPage(), each with the document that it comes
-    // from. A deleted page is taken out.
+    // from. deletePage() takes a page out, unless the list still has the same page at another place.
     std::set<std::pair<IndirectObj, const PDFDocImpl*>> documentPages;
     std::vector<PDFSmartPtr<PDFPage>> deletedPages;  // without pages that came from other documents
     std::unique_ptr<PDFThreadList> threads;
@@ -121,7 +122,7 @@ struct MergeState {
     // The numbers that this document has given to objects of other documents, and to own objects that
     // putObject() got without a number. These numbers never change.
     std::map<CopyKey, unsigned> putCopyMap;
-    std::vector<PDFCommObject> putCopyList;  // the objects that putObject() took over
+    std::vector<PDFCommObject> putCopyList;  // objects of other documents that were given to putObject()
     // The documents whose pages were added. The value for a document is the first of them that holds the same
     // file, which may be the document itself.
     std::map<PDFDocImpl*, PDFDocImpl*> sourceKeys;
@@ -156,7 +157,7 @@ struct ViewState {
     B_DisplayPos displayPos;
     int openPageNo = 1;
     IndirectObj openPageRef;
-    const PDFDocImpl* openPageDoc = nullptr;  // the document of that page; null for this document
+    const PDFDocImpl* openPageDoc = nullptr;  // the document of that page; null means this document
 };
 
 // The key of the font cache. Keys that differ only in `embed` count as equal.
@@ -186,7 +187,8 @@ struct OutputState {
     APLangType annotAPLang = APPEARANCE_JAPANESE;
     std::vector<OutputRequest::EncryptEntry> encryptEntries;
     std::map<FontKey, std::unique_ptr<Font>> fonts;
-    // The position at which the last save wrote each object, counted from the start of the output.
+    // The position at which the last save wrote each object, counted from the start of the output. Objects in
+    // object streams have no position.
     std::map<IndirectObj, std::int64_t> writtenPositions;
 };
 
@@ -214,8 +216,8 @@ public:
     int load(std::istream& stream);
     int load(const char* path);
     PDFObject* parseIndirectObj(const IndirectObj& reference, bool decrypt = true);
-    // Returns the first number from `next` on that a new object can have, and sets `next` to the one behind.
-    // Every new object gets its number here.
+    // Returns the first number from `next` on that a new object can have, and sets `next` to the number after
+    // it. Every new object gets its number here.
     unsigned takeNumber(unsigned& next);
     PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
     PDFDictionary* getCatalog();
@@ -241,7 +243,7 @@ public:
     // copy/putObject.cpp
     bool putObject(PDFObject* target, const char* key, PDFDocument* from, PDFObject* value);
 
-    // page/pageListEditing.cpp. False means that nothing changed.
+    // page/pageListEditing.cpp. False means that the page list is as before.
     bool deletePage(int number);
     bool movePage(int from, int to);
     bool swapPage(int first, int second);

@@ -14,16 +14,17 @@ struct FieldLevel {
     PDFSmartPtr<PDFIndirect> reference;  // the reference to `holder`
     PDFSmartPtr<PDFDictionary> holder;   // the field that has the array; null for /Fields
     PDFSmartPtr<PDFObjectArray> fields;
-    PDFAcroform::KidsContent content = {};  // what the fields take over; FieldVisitor::enter may fill it
+    // What `fields` take over from `holder`. FieldVisitor::enter may fill it.
+    PDFAcroform::KidsContent content = {};
     std::size_t next = 0;
-    bool isTakenOver = false;  // a field directly below takes over the holder's signature
+    bool isTakenOver = false;  // FieldVisitor::field was called for a field directly below
 };
 
 struct FieldVisitor {
     // Called for each array, before its fields are visited; `above` is null for the topmost array.
     std::function<void(FieldLevel& level, FieldLevel* above)> enter;
-    // Called for each field without a /Kids array, and for each signed field whose signature isn't taken over
-    // by a field directly below it.
+    // Called for each field without a /Kids array. Also called for a signed field with a /Kids array, unless
+    // a field directly below was visited in this way: that field takes over the signature.
     std::function<void(PDFIndirect& reference, PDFDictionary& field, const FieldLevel& level)> field;
 };
 

@@ -10,10 +10,10 @@
 
 namespace PDF_Base {
 
-// A stream buffer in memory, which grows in blocks of equal size. It may get a source: then its content
-// begins with the bytes of the source, which are read block by block when they are needed. So a source that
-// can only be read forward, such as a pipe, gets a length and can be read at any position. Reading and
-// writing have positions of their own, from 0 to the length.
+// A stream buffer in memory, which grows in blocks of equal size. It may get a source, whose bytes become a
+// part of its content. They are read block by block when they are needed. So a source that can only be read
+// forward, such as a pipe, gets a length and can be read at any position. Reading and writing have positions
+// of their own, from 0 to the length.
 //
 // When the source breaks off (badbit), the bytes that arrived stay readable. Reading beyond them throws
 // std::ios_base::failure, which a stream turns into badbit. Seeks from the end fail.

@@ -120,7 +120,8 @@ PDFIterator& PDFIterator::operator-=(unsigned steps) {
     return *this;
 }
 
-// Links the siblings from `first` to `last`, which belong to no row, between two neighbours.
+// Puts the nodes from `first` to `last` between `previous` and `next`. These nodes must be new or unlinked.
+// Null for `previous` or `next` means that there is no such neighbour.
 void PDFTree::link(Node* first, Node* last, Node* parent, Node* previous, Node* next) {
     for (Node* node = first; node; node = node == last ? nullptr : node->nextSibling) {
         node->parent = parent;

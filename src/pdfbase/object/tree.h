@@ -41,9 +41,10 @@ public:
     PDFIterator() = default;
     PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
     PDFIterator(const PDFIterator&) = default;
-    // Both functions take the position of `other`, with one exception. When `other` walks along siblings and
-    // has gone behind the last one, a pre-order iterator goes to the next node that is neither one of these
-    // siblings nor below one of them. The assignment also takes the type of `other`, after the position.
+    // The next two functions take the position of `other`, with one exception. `other` may walk along
+    // siblings and stand behind the last one. An iterator for pre-order then goes to the next node that is
+    // neither one of these siblings nor below one of them. For an assignment, the type before the assignment
+    // decides this; afterwards the iterator has the type of `other`.
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
     PDFIterator& operator=(const PDFIterator& other);
 
@@ -135,7 +136,7 @@ public:
     void swap(const PDFIterator& it);
     // Both functions move nodes behind the last child of `it`. The first one moves all children of `from`,
     // and returns the node of `it` when there are none. The second one moves the siblings from `first` on
-    // that stand before `last`.
+    // that stand before `last`. It moves nothing when `last` is a node that doesn't follow `first`.
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& from);
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& first, const PDFIterator& last);
 

@@ -1,8 +1,11 @@
-// Every save leaves out the deleted pages and their contents. A save that writes the whole file also leaves
-// out their annotations, the form fields that no page shows any more, the names of places on these pages, the
+// A save that writes the whole file leaves out the deleted pages, their contents and their annotations. It
+// also leaves out the form fields that no page shows any more, the names of places on these pages, the
 // pictures that no other page shows, and the parts of the document's structure that describe these pages,
 // such as texts that are read to blind people. What the other pages need stays. Other objects that only
-// deleted pages needed are found when the objects are written.
+// deleted pages needed are found and left out when the objects are written.
+//
+// An update begins with the bytes of the source, so the deleted pages stay in the file, but no viewer shows
+// them.
 
 #include <algorithm>
 #include <map>
@@ -36,7 +39,8 @@ void forEachElement(PDFObject* value, Visitor visit) {
 }
 
 // Takes nodes out of a tree in which each node names the one above it. Nodes that then have nothing below
-// them are taken out, too. The objects in `frame` stay, because a damaged file may name them as nodes.
+// them are taken out, too. `frame` has the objects that hold the document together, such as the catalog: see
+// frameOf(). They always stay, even when a damaged file names them as nodes.
 class TreePruning {
 public:
     TreePruning(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const char* parentKey,
@@ -76,8 +80,9 @@ public:
     }
     const Objects& lost() const { return lost_; }
 
-    // Keeps all nodes above a node, even if they don't list it as a kid: some programs that copy pages write
-    // widgets that name a field, but don't add them to the field's list.
+    // After this call, leaveOut() doesn't take out the nodes above this node only because all the kids that
+    // they list are gone. Some programs that copy pages write widgets that name a field, but don't add them
+    // to the field's list.
     void keepAbove(IndirectObj node) {
         do {
             node = nodeAbove(node);
@@ -124,7 +129,8 @@ private:
         return known.kids.contains(kid);
     }
 
-    // Returns the object number of the node above; 0 when there is none.
+    // Returns the reference to the node above. It is empty when there is none, or when that node is in
+    // `frame_`.
     IndirectObj nodeAbove(const IndirectObj& reference) const {
         PDFDictionary* const node = dictionaryAt(reference);
         const auto* const above = node ? objectAs<PDFIndirect>(node->getValueOf(parentKey_)) : nullptr;

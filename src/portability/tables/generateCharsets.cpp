@@ -345,8 +345,8 @@ std::string sortedArray(const std::string& name, std::map<std::uint32_t, std::ui
     return result + "};\n";
 }
 
-// Writes the tables of single codes for KVL_sjistounicode and KVL_unicodetosjis, which work without the table
-// folder.
+// Writes the tables for KVL_sjistounicode and KVL_unicodetosjis. These functions convert single codes, and
+// work without the table folder.
 void writeShiftJisHeader(const std::string& path, const Table& shiftJis) {
     std::map<std::uint32_t, std::uint32_t> toUnicode, fromUnicode;
     for (std::uint32_t code = 0x20; code <= 0x7E; ++code) {

@@ -115,7 +115,8 @@ TEST(UriText, ResolvedAgainstPath) {
         {u"./a/./b.xml", u"../x", "./x"},
         {u"a/../b.xml", u"../x", "a/../../x"},
         {u"a/b:c/d.xml", u"../../report:final.pdf", "./report:final.pdf"},
-        // A base that begins with "/" has no scheme only when it was written as "url(...)".
+        // A base that begins with "/" normally becomes a "file:" URI. Written as "url(...)", it stays without
+        // a scheme.
         {u"url(word/document.xml)", u"/word/media/i.png", "/word/media/i.png"},
         {u"url(/a/b.xml)", u"../../x", "/x"},
         {u"url(/a/b.xml)", u"x", "/a/x"},

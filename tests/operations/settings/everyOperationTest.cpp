@@ -1,5 +1,5 @@
-// What holds for every operation that writes a document, plain and for the web. Another tool says what became
-// of the settings.
+// What holds for every operation that writes a document, whether or not the document is arranged for the web.
+// qpdf shows which settings the written document has.
 
 #include <gmock/gmock.h>
 
@@ -29,7 +29,8 @@ std::string toolOutput(const std::string& file, std::vector<std::string> command
     return runTool(command).output;
 }
 
-// The version, the protection, and what the catalog says about the view; object numbers are left out.
+// The version, the protection, what the catalog says about the view, and the title. Object numbers are left
+// out.
 std::string settingsOf(const std::string& file, const std::string& password) {
     const std::string access = "--password=" + password;
     const std::string trailer = toolOutput(file, {"qpdf", access, "--show-object=trailer"});
@@ -225,7 +226,7 @@ TEST(EveryOperation, TakesPasswordsWithZeros) {
             EXPECT_EQ(codeWith(file, ""), 5002);
         }
     }
-    // The size of the caller's buffer may be given in place of that of the password.
+    // A caller may give the size of its buffer in place of the length of the password.
     EXPECT_EQ(codeWith(protectPdf(sourcePdf().build(), "u", "o"), "u\0left"s), 0);
 }
 

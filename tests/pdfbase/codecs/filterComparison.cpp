@@ -1,5 +1,5 @@
-// Reads lines "name<TAB>dictionary<TAB>encoded file<TAB>decoded file" and says where our filters decode the
-// one file to something else than the other.
+// Reads lines "name<TAB>dictionary<TAB>encoded file<TAB>decoded file". Reports each line for which our
+// filters decode the encoded file to something else than the decoded file.
 #include <fstream>
 #include <iostream>
 #include <iterator>

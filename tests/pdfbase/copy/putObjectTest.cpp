@@ -40,9 +40,11 @@ TEST(PutObject, CopiesEachObjectOnce) {
         EXPECT_EQ(countOf(file, "/Two"), 1);
         EXPECT_EQ(countOf(file, "(shared)"), 1);
         EXPECT_EQ(countOf(file, "(named twice)"), 1);
-        // In an update, the document's own font stays as it was written: without this blank.
+        // An update leaves the document's own font as it was written, without a blank in "/Type/Font". So
+        // only the copied font is counted.
         EXPECT_EQ(countOf(file, "/Type /Font"), incremental ? 1 : 2);
-        // References that only lead to the object's surroundings are left out.
+        // A reference that only leads to the surroundings of the object, such as its /Parent, becomes null in
+        // the copy.
         const std::string copy = objectWith(file, "(shared)");
         EXPECT_NE(copy.find("/Parent null"), std::string::npos) << copy;
         EXPECT_NE(copy.find("/Numbers [1 2 ]"), std::string::npos) << copy;
@@ -75,7 +77,7 @@ TEST(PutObject, InSteps) {
     ASSERT_TRUE(object.treat(next));
     EXPECT_EQ(next, 71);
     EXPECT_EQ(object.getNewObjNo()->getReference(), IndirectObj(70, 0));
-    EXPECT_TRUE(object.treat(next));  // it has its number
+    EXPECT_TRUE(object.treat(next));  // the object already has its number
     EXPECT_EQ(next, 71);
     PDFIndirect missing(99, 0, nullptr);
     EXPECT_FALSE(PDFCommObject(&source.document, &missing).treat(next));

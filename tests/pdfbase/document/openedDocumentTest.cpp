@@ -1,4 +1,5 @@
-// What is found in damaged and odd documents, and what a whole save makes of it.
+// What OpenedDocument finds in damaged and odd documents, and what such documents hold after a save has
+// written them anew.
 
 #include "pdfbase/document/openedDocument.h"
 
@@ -34,7 +35,8 @@ std::string pagesOf(PDFDocument& document) {
     return marks;
 }
 
-// Like pagesOf(), for a reader who accepts nothing but what the standard allows.
+// Like pagesOf(), but for a viewer that accepts only what the standard allows. When the page tree has a
+// fault, the result tells of a fault.
 std::string pagesByTheBook(PDFDocument& document, PDFDictionary* node,
                            const PDFDictionary* parent = nullptr) {
     if (!node || entry<PDFDictionary>(node, "/Parent", &document) != parent) {
@@ -123,7 +125,7 @@ TEST(OpenedDocument, GetsAPageTreeForAllReaders) {
 // A signed document must go on looking as it did, unless all of it is written anew.
 TEST(OpenedDocument, LeavesWhatIsSigned) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
-    pdf.wrongOffsets[4] = 3;  // the contents, which some readers don't find
+    pdf.wrongOffsets[4] = 3;  // the contents, which some viewers don't find
     for (const bool isSigned : {false, true}) {
         if (isSigned) {
             pdf.objects[1].insert(2, "/AcroForm<</Fields[90 0 R]>>");
@@ -166,7 +168,7 @@ TEST(OpenedDocument, TakesAPageOnceThatComesOften) {
     }
 }
 
-// Contents that some readers don't find are kept, even when a save writes everything anew.
+// Contents that some viewers don't find are kept, even when a save writes everything anew.
 TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
     const PdfBuilder plain = PdfBuilder::withPages(1);
     PdfBuilder blank = plain;
@@ -178,7 +180,7 @@ TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
     const std::string row = std::string(10 - place.size(), '0') + place;
     std::string otherGeneration = file;
     otherGeneration.replace(file.rfind(row), 16, row + " 00001");
-    std::string named = otherGeneration;  // by that generation
+    std::string named = otherGeneration;  // the page names that generation, too
     named.replace(named.find("4 0 R"), 5, "4 1 R");
     for (const std::string& odd : {file, blank.build(), otherGeneration, named}) {
         for (const OpenedFor use : {OpenedFor::UPDATING, OpenedFor::REWRITING}) {
@@ -190,7 +192,7 @@ TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
     }
 }
 
-// Many readers show an object that is named by a wrong generation.
+// Many viewers show an object even when the reference to it has a wrong generation.
 TEST(OpenedDocument, KeepsOtherGenerationsWhenAPageGoes) {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[4] = streamObject("", "%contents");
@@ -204,8 +206,8 @@ TEST(OpenedDocument, KeepsOtherGenerationsWhenAPageGoes) {
     EXPECT_NE(saved(source.document.document(), false).find("%contents"), std::string::npos);
 }
 
-// Pages may be lost with the end of a file, or with what they need. Odd files that lost nothing are as good
-// as others.
+// There is a warning when the end of the file is missing, or objects that the pages need. For odd files that
+// have lost nothing, there is none.
 TEST(OpenedDocument, WarnsOfLosses) {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     PdfBuilder wrong = pdf;

@@ -49,7 +49,8 @@ inline std::string qpdf(const std::string& bytes, const std::vector<std::string>
     return command.back().ends_with("out.pdf") ? readFile(folder.file("out.pdf")) : result.output;
 }
 
-// The numbers of the objects that an update holds, in the order of the file.
+// The numbers of the objects that stand behind `start`, in the order of the file. When `start` is the length
+// of the source, these are the objects that an update has added.
 inline std::vector<int> objectsBehind(const std::string& bytes, std::size_t start) {
     std::vector<int> numbers;
     for (std::size_t at = bytes.find(" 0 obj", start); at != std::string::npos;

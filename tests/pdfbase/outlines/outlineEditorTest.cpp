@@ -24,7 +24,8 @@ OutlineTD newRecord(const std::u16string& title, unsigned parent = 0, unsigned i
     return record;
 }
 
-// "1 A(2 A1 3 A2) 4 B ": what a caller sees who lists each level inside the one above.
+// Returns the bookmarks with their indices, such as "1 A(2 A1 3 A2) 4 B". Here A1 and A2 stand below the
+// bookmark A.
 std::string listed(PDFOutlineEdit& editor, unsigned parent = 0) {
     std::string text;
     OutlineTD record;
@@ -158,7 +159,8 @@ TEST(OutlineEditor, CountsWhatIsShown) {
     }
 }
 
-// Bookmarks that we don't understand mean something to others; listing them is no change.
+// Other programs may understand bookmarks that we don't. So these bookmarks stay as they are when somebody
+// lists all bookmarks or adds one.
 TEST(OutlineEditor, LeavesUneditedBookmarksAlone) {
     const std::string source = withBookmarks({{0, "(A)", "/A<</S/Named/N/NextPage>>"},
                                               {0, "(B)", "/A<</S/JavaScript/JS(x)>>"},
@@ -194,7 +196,7 @@ TEST(OutlineEditor, DropsWhatIsNotInUse) {
     }
 }
 
-// Erased bookmarks go, also those that were added before.
+// A save doesn't write erased bookmarks, neither those of the source nor those that were added.
 TEST(OutlineEditor, ErasedBookmarksAreNotWritten) {
     LoadedFile file(withBookmarks(sample).build());
     PDFOutlineEdit& editor = *file.document.getOutlineEdit();
@@ -206,7 +208,8 @@ TEST(OutlineEditor, ErasedBookmarksAreNotWritten) {
     EXPECT_THAT(output, testing::HasSubstr("(C)"));
 }
 
-// The links of damaged files may lead to a page. It is no bookmark, and stays as it is.
+// In a damaged file, a link between bookmarks may lead to a page. The page is no bookmark, and stays as it
+// is.
 TEST(OutlineEditor, PagesStayWhenBookmarksGo) {
     const struct {
         int object;
@@ -217,7 +220,7 @@ TEST(OutlineEditor, PagesStayWhenBookmarksGo) {
         {100, "<</Type/Outlines/First 5 0 R/Last 101 0 R/Count 1>>", "N: \n"},
         {101, "<</Title(A)/Parent 100 0 R/Next 5 0 R>>", "A: \nN: \n"},
         {101, "<</Title(A)/Parent 100 0 R/First 5 0 R/Last 5 0 R/Count -1>>", "A: \nN: \n"},
-        {101, "<</Parent 100 0 R>>", "None: \nN: \n"},  // a bookmark without a title is one
+        {101, "<</Parent 100 0 R>>", "None: \nN: \n"},  // a bookmark may lack its title
     };
     for (const auto& [object, damaged, written] : cases) {
         SCOPED_TRACE(damaged);

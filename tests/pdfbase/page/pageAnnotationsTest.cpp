@@ -12,7 +12,8 @@ using testing::IsEmpty;
 
 namespace {
 
-// A page with these annotations; 10 is a widget, 11 a link, 12 a note with the popup 13.
+// A document with one page. `annotations` is the /Annots entry of the page. Object 10 is a widget, 11 a link,
+// and 12 a note with the popup 13.
 struct Annotated {
     explicit Annotated(const std::string& annotations) : open(file(annotations)) {
         page = open.document.getPage(1);

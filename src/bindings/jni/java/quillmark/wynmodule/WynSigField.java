@@ -1,7 +1,7 @@
 package quillmark.wynmodule;
 
 /**
- * A signature field to make.
+ * The name and the place of a signature field that signing creates.
  */
 public class WynSigField extends NativeObject {
     @Override
