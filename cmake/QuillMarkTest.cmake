@@ -10,7 +10,8 @@ function(quillmark_test name)
   string(REPLACE "." "_" target "test_${name}")
   get_filename_component(tree "${PROJECT_BINARY_DIR}" NAME)
   add_executable(${target} ${arg_SOURCES})
-  # Line numbers are enough here: the full descriptions of the test framework's types cost a quarter of the time.
+  # Debuggers get only line numbers. To describe all types of the test framework, too, would take a quarter of the
+  # compiler's time.
   target_compile_options(${target} PRIVATE -g1)
   target_link_libraries(${target} PRIVATE ${arg_LINK} test_support GTest::gtest GTest::gmock GTest::gtest_main)
   gtest_discover_tests(${target} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${tree}.${name}."
@@ -32,7 +33,7 @@ function(quillmark_fuzz name)
   set_tests_properties(fuzz.${name} PROPERTIES TIMEOUT 60)
 endfunction()
 
-# A folder of real PDF files, with a table of what other readers find in them. Tests over these files are registered
+# A folder of real PDF files, with a table of what other programs find in them. Tests over these files are registered
 # only when the folder exists.
 if(EXISTS "${PROJECT_SOURCE_DIR}/../shared/corpus/expected.tsv")
   get_filename_component(corpus "${PROJECT_SOURCE_DIR}/../shared/corpus" ABSOLUTE)

@@ -50,13 +50,14 @@ int main(int count, char** words) {
 
     const WynModule module;
     std::ifstream input(words[3], std::ios::binary);
-    std::stringstream document;  // a file gets it only when all went well
+    std::stringstream document;  // written to a file only when all went well
     if (module.addDigSig(input, document, WynOutputInfo(), 0, nullptr, nullptr, &sign, &signer,
                          WYN_VERIFY_TRUST) != WYN_SUCCESS) {
         return fail(module);
     }
 
-    // 1 is the oldest signature. Each answer has its text in getErrorMessage().
+    // The oldest signature has the number 1, so the number of signatures is also the number of the newest
+    // one. After each call, getErrorMessage() has the text for its result.
     const int newest = module.getDocVersion(document, nullptr, nullptr);
     if (module.signatureVerify(document, newest, nullptr, nullptr) != WYN_VERIFY_VALID ||
         module.signatureCertVerify(document, newest, WYN_VERIFY_TRUST, nullptr, nullptr) != WYN_CERT_VALID) {

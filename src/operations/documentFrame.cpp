@@ -128,8 +128,8 @@ std::string callerPassword(const PasswordBytes& password) {
     if (!password.bytes) {
         return {};
     }
-    // Opening a document also tries the bytes in front of the first zero. Behind a zero, only those bytes are
-    // read that a password can have.
+    // A zero may be a part of the password, or its end. Opening a document tries both. So the result also has
+    // the bytes behind the zero, but only up to the greatest length of a password.
     const std::span all(password.bytes, static_cast<std::size_t>(std::max(password.length, 0)));
     const auto zero = std::ranges::find(all, 0);
     const auto limit = all.begin() + std::min<std::ptrdiff_t>(std::ssize(all), PdfCommon::PassWordTD::limit);

@@ -65,7 +65,7 @@ decltype(auto) withFailures(QM_ERROR_CODE code, Step&& step) {
 
 // --- input
 
-// Any path or URI of the caller, as UTF-8. Empty for null and for a text that can't be a path.
+// Any path or URI of the caller, as UTF-8. Empty for null, and for a UTF-16 text that can't be a path.
 struct CallerPath : std::string {
     // NOLINTBEGIN(google-explicit-constructor)
     CallerPath(const char* path) : std::string(path ? path : "") {}

@@ -1,6 +1,6 @@
 #pragma once
 
-// Functions for the programs that make sources and tables at build time; they need no library.
+// Functions for the programs that make sources and tables at build time. These functions need no library.
 
 #include <exception>
 #include <fstream>

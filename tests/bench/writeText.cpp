@@ -1,5 +1,5 @@
-// Makes a PDF with three lines of Latin and Japanese text in embedded fonts, beside pango-view with the same
-// fonts: the time of each whole process, and the size of the files.
+// Compares this project with pango-view. Both make a PDF file with three lines of Latin and Japanese text, in
+// the same embedded fonts. Prints how long each whole process takes, and how large its file is.
 
 #include <algorithm>
 #include <cstdio>

@@ -1,7 +1,9 @@
-"""Compares Java, the facade and WynCmd: what they say about signed files, and what they make of Japanese passwords.
+"""Compares Java, the facade and WynCmd. All three must say the same about signed files, and must be able to open files
+that the others have protected with a Japanese password.
 
-Arguments: the build folder and the folder of real files. The programs Report (Java) and facadeReport print, for each
-file and signature, what WynCmd prints with several options; "protect IN OUT" and "open FILE..." use the password below.
+Arguments: the build folder, and the folder of real files or an empty text. The programs Report (Java) and
+facadeReport have three commands. "report FILE..." prints what WynCmd prints about the signatures of these files.
+"protect IN OUT" protects a file with the password below, and "open FILE..." opens files with this password.
 """
 import os
 import re
@@ -49,7 +51,7 @@ class Programs:
 
 
 def compare_exports(build):
-    """The library for Java shows what the virtual machine looks for, and nothing else."""
+    """The library for Java exports the functions that the virtual machine looks for, and nothing else."""
     shown = subprocess.run(["nm", "-D", "--defined-only", f"{build}/lib/libwynmodulev1jni.so"], check=True,
                            capture_output=True, text=True).stdout
     declared = {"JNI_OnLoad"}

@@ -78,7 +78,8 @@ std::string cmykJpeg(const Samples& samples, int columns, int rows, J_COLOR_SPAC
     return file;
 }
 
-// One strip of samples with 8 bits.
+// Returns a TIFF file with one strip. Each sample has 8 bits, or 1 bit when there are fewer bytes than
+// points. `setMore` may set other values.
 std::string tiff(const Samples& samples, int columns, int rows, int photometric,
                  const std::function<void(TIFF*)>& setMore = {}) {
     const TemporaryFolder folder;
@@ -100,7 +101,8 @@ std::string tiff(const Samples& samples, int columns, int rows, int photometric,
     return readFile(folder.file("out"));
 }
 
-// Like tiff(), but with samples of another depth. They are given as values up to 255.
+// Like tiff(), but each sample has `bits` bits. The values from 0 to 255 are scaled to this depth. Only the
+// indices of a palette are stored as they are.
 std::string tiffOfDepth(int bits, const Samples& values, int samplesPerPoint, int photometric,
                         const std::function<void(TIFF*)>& setMore = {}) {
     const std::size_t perRow = static_cast<std::size_t>(pictureColumns * samplesPerPoint);
@@ -135,7 +137,7 @@ void setAlpha(TIFF* file) {
     TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, kinds);
 }
 
-// White, middle grey and black, each 8 points wide.
+// Returns the samples of a picture with 8 rows. In each row, every colour fills 8 points.
 Samples patches(const std::vector<Samples>& colors) {
     Samples samples;
     for (int row = 0; row < 8; ++row) {
@@ -167,7 +169,8 @@ TEST(Pictures, LightStaysLightAndNeutralNeutral) {
             return int{shown.values[static_cast<std::size_t>((4 * 24 + column) * 3 + component)]};
         };
         for (const int column : {4, 12, 20}) {
-            const int tolerance = column == 20 ? 4 : 2;  // black ink alone is no full black
+            // Black ink alone is shown as a dark grey with a slight tint.
+            const int tolerance = column == 20 ? 4 : 2;
             EXPECT_NEAR(valueAt(column, 0), valueAt(column, 1), tolerance);
             EXPECT_NEAR(valueAt(column, 0), valueAt(column, 2), tolerance);
         }
@@ -355,7 +358,7 @@ TEST(TransparentPictures, OneColor) {
 // --- stencils
 
 std::string swappedPalette(std::string bmp) {
-    // Swaps the two colours and inverts all points. They fill whole bytes.
+    // Swaps the two colours of the palette and inverts all points, so that the picture looks the same.
     const std::size_t points = static_cast<unsigned char>(bmp[10]);
     std::swap_ranges(&bmp[points - 8], &bmp[points - 4], &bmp[points - 4]);
     std::transform(bmp.begin() + static_cast<long>(points), bmp.end(),
@@ -407,7 +410,7 @@ TEST(Stencils, NeedTwoColors) {
     EXPECT_EQ(page.image->getMaskName(), "");
     page.image->setDirectMask(true);
     EXPECT_THROW(page.image->getIndirectReference(), std::runtime_error);
-    page.image->setDirectMask(false);  // it may still be used
+    page.image->setDirectMask(false);  // the picture can still be shown as usual
     EXPECT_EQ(differenceOf(shownBy(page.save()), pointsOf(pnmPicture(1))), 0);
 }
 
@@ -432,7 +435,7 @@ TEST(Pictures, AreStoredOnceForAllPages) {
 }
 
 TEST(Pictures, WritersOnSharedResourcesShowTheirOwn) {
-    std::istringstream source(PdfBuilder::withPages(2).build());  // which inherit the same dictionary
+    std::istringstream source(PdfBuilder::withPages(2).build());  // both pages inherit the same resources
     PDFDocument document;
     ASSERT_EQ(document.load(source), LOAD_DONE);
     const std::string pixel = "P6 1 1\n255\n";

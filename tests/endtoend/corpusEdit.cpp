@@ -1,7 +1,9 @@
-// For scripts/corpus: merges the first pages of the file that the last argument names with themselves, then
-// resizes them, and writes and draws on them. Each page must show what it showed, and the new things where
-// they were put. Ends with SIGABRT when it doesn't, and tells why; else prints the size that the file still
-// has.
+// For scripts/corpus: makes three files from the PDF file that the last argument names. The first one has
+// only the source's first pages, each of them twice. In the second one, these pages are half as large. The
+// third one is like the second, but also has a text and a rectangle on each of these pages. When a page
+// doesn't show what it should, the program tells why and ends with SIGABRT. Otherwise it prints the size of
+// the source, which must not have changed. It skips a source that doesn't open, may not be changed, or has
+// faults.
 
 #include <algorithm>
 #include <cmath>
@@ -30,8 +32,8 @@ std::string output(const std::vector<std::string>& command) {
     return runTool(command, {}, std::chrono::seconds(60)).output;
 }
 
-// The text of the first pages. It's empty when it takes too long: fields in a circle keep the program busy
-// for ever.
+// The text of the first pages. When fields refer to each other in a circle, pdftotext never ends. Then the
+// program is stopped after ten seconds, and the text may be incomplete.
 std::string textOf(const std::string& path, int pages) {
     return runTool({"pdftotext", "-l", std::to_string(pages), path, "-"}, {}, std::chrono::seconds(10))
         .output;
@@ -61,7 +63,8 @@ Picture pictureOf(const std::string& path, int page, int resolution) {
     return picture;
 }
 
-// The part of the picture that is clearly another one; edges may differ.
+// Returns which part of the pixels clearly differs, from 0 to 1. Small differences don't count, because edges
+// may differ a little. Returns 1 when a side of the pictures differs by more than one pixel.
 double difference(const Picture& one, const Picture& other) {
     if (std::abs(one.width - other.width) > 1 || std::abs(one.height - other.height) > 1) {
         return 1;
@@ -85,8 +88,8 @@ void mergeTwice(QmToolkit& toolkit, const std::string& source, int pages, const 
     if (runTool({"qpdf", "--check", target}).exitCode != 0) {
         fail("merged: qpdf complains");
     }
-    // Where the source has its fields drawn by each viewer, the merged copies can only be compared with each
-    // other.
+    // The source may ask viewers to draw its fields. Merging draws these fields, and they may then look
+    // different. So only the two copies of each page are compared with each other.
     const bool isDrawnByViewers =
         output({"qpdf", "--qdf", "--object-streams=disable", source, "-"}).find("/NeedAppearances true") !=
         std::string::npos;
@@ -133,7 +136,9 @@ void editPages(QmToolkit& toolkit, const std::string& source, int pages, const s
         if (picture.width < 25 || picture.height < 25) {
             continue;
         }
-        int filled = 0;  // annotations may lie on top, and some documents change what colours mean
+        // Half of the points are enough: annotations may lie on the rectangle, and some documents change what
+        // colours mean.
+        int filled = 0;
         for (int i = 0; i < 16 * 14; ++i) {
             const int color = picture.at(2 + i % 16, picture.height - 2 - i / 16);
             filled += (color >> 16 & 255) > 0xD0 && (color >> 8 & 255) < 0x60 && (color & 255) > 0xD0 ? 1 : 0;
@@ -163,7 +168,7 @@ int main(int argumentCount, char** arguments) {
     try {
         toolkit.getFileInfo(source, "", info);
     } catch (const QmToolException&) {
-        return 0;  // which files open is another test's subject
+        return 0;  // another test checks which files open
     }
     const int pages = std::min(static_cast<int>(info.getMaxPageNumber()), mostPages);
     const bool isLocked = info.getHaveOwnerPassword() && !info.getHaveOpenOwnerPassword();

@@ -1,7 +1,7 @@
-// For scripts/corpus: saves a PDF file whole, saves the result again, saves the file with a new title as an
-// update, whole after a page was added and deleted, and arranges it for the web. Other readers must find in
-// each result what they find in the source. Prints the worst exit code of "qpdf --check", or what differs;
-// for a source that isn't clean itself its own exit code.
+// For scripts/corpus: saves a PDF file in several ways, for example whole, as an update with a new title, and
+// arranged for the web. Other programs must find the same text and pictures in each result as in the source.
+// When they do, prints the exit code of "qpdf --check" for the source. Otherwise prints which results differ,
+// and how.
 
 #include <cstdio>
 #include <optional>
@@ -26,7 +26,8 @@ struct View {
     ToolResult pixels;
 };
 
-// A few files keep the other reader busy for ever; nothing can be compared there.
+// What other programs find in a file. For a few files, pdftotext never ends. The text and the pixels of these
+// files aren't compared.
 View viewOf(const std::string& path, bool isReadable = true) {
     constexpr std::chrono::seconds limit(30);
     View view{.check = runTool({"qpdf", "--check", path}, {}, limit).exitCode, .text = {}, .pixels = {}};
@@ -39,7 +40,8 @@ View viewOf(const std::string& path, bool isReadable = true) {
     return view;
 }
 
-// What other readers see that differs from the source; empty when all is the same.
+// Returns what differs from the source: "text", "pixels", or the exit code of qpdf when it finds faults only
+// in the saved file. Returns an empty text when nothing differs.
 std::string difference(const View& source, const std::string& path) {
     const View saved = viewOf(path, source.text.exitCode != -1);
     if (source.check == 0 && saved.check != 0) {
@@ -83,7 +85,7 @@ void save(const std::string& from, const std::string& to, Kind kind) {
     if (kind == DECODED) {
         decodeStreams(document);
     }
-    // The other pages must not lose anything when this one is deleted again.
+    // The other pages must not lose anything when the new blank page is deleted again.
     if (kind == DELETED && document.insertBlankPage(0, 100, 100, 0)) {
         document.deletePage(document.getPageNum());
     }
@@ -117,7 +119,7 @@ int main(int argumentCount, char** arguments) {
     PDF_Base::PDFDocument document;
     document.acceptLaterVersions();
     if (document.load(source.c_str()) != PDF_Base::LOAD_DONE) {
-        return 0;  // the page counts tell which files must load
+        return 0;  // another test checks which files load
     }
     const TemporaryFolder folder;
     const View expected = viewOf(source);

@@ -17,8 +17,9 @@ struct Conversion {
     Conversion(const char* from, const char* to, const ConversionOptions& options = {},
                const quillmark::CharsetRegistry* registry = nullptr);
 
-    // Feeds the source `sourcePiece` bytes at a time and empties a destination of `destSize` bytes whenever
-    // it is full; closes the output. `status` is the last one of cconvConvert.
+    // Returns the converted text. The conversion gets `sourcePiece` bytes of the text at a time. It writes to
+    // a buffer of `destSize` bytes, which is emptied whenever it is full. Afterwards, `status` is the last
+    // result of cconvConvert().
     std::string convert(const std::string& text, std::size_t sourcePiece = std::string::npos,
                         std::size_t destSize = 4096);
 
@@ -27,10 +28,12 @@ struct Conversion {
     int status = -1;
 };
 
-// A table folder with what the test puts into it.
+// A folder for the rule files and tables of charsets. The test writes these files.
 class CharsetFolder {
 public:
-    // One code set with its subset file, and the table pairs as text ("A1 FF61 ..."); no pairs: no table.
+    // One code set of a charset. `width` is the number of bytes in a code. `pairs` is the text of the table:
+    // each code with its Unicode character, such as "A1 FF61 A2 FF62". When `pairs` is empty, there is no
+    // table.
     struct Set {
         std::string name;
         int width;

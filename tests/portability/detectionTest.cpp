@@ -103,7 +103,8 @@ TEST(TextDetection, ScoresOneBlock) {
     }
 }
 
-// Blocks without control characters are read in large steps. The counts must be those of the careful way.
+// Blocks without control characters are read in a faster way. The counts must be the same as with the slower
+// way, which reads all other blocks.
 TEST(TextDetection, ScoresLongTextsAsCarefully) {
     using enum TextEncoding;
     using quillmark::TextBlock;
@@ -119,7 +120,8 @@ TEST(TextDetection, ScoresLongTextsAsCarefully) {
         }
         return std::tuple(tally.good, tally.bad, tally.seen);
     };
-    // Every pair of bytes is tried between characters that are good in the encoding.
+    // Pairs of bytes stand between characters that are good in the encoding. The first byte of a pair is 0x80
+    // or more.
     const struct {
         TextEncoding encoding;
         std::string good;
@@ -224,8 +226,8 @@ TEST(TextDetection, ReadsFilesAndNothingElse) {
     }
     EXPECT_EQ(dtctText(nullptr), -1);
 
-    // While two encodings tie, up to 4 MiB are read. When a block can't be read, the result of the blocks
-    // before counts.
+    // As long as no encoding fits better than all others, reading goes on. The last block that is read begins
+    // at 4 MiB. When a block can't be read, the result of the earlier blocks counts.
     std::vector<std::int64_t> offsets;
     const auto tied = [&](std::int64_t end) {
         return quillmark::detectText(std::int64_t{1} << 40,

@@ -38,8 +38,8 @@ struct Choice {
 
 QComboBox* makeChoices(const char* name, std::span<const Choice> choices);
 void addChoices(QComboBox& box, std::span<const Choice> choices);
-// Shows the entry for a value. A value without an entry is shown as a number, and takeChoice() then returns
-// its argument `stored`.
+// Shows the entry for a value. A value without an entry is shown as a number. takeChoice() then returns its
+// argument `stored`, unless the user chooses an entry.
 void showChoice(QComboBox& box, int value);
 void showNoChoice(QComboBox& box, int number);
 int takeChoice(const QComboBox& box, int stored);

@@ -54,8 +54,9 @@ std::shared_ptr<void> exchangeNative(JNIEnv* env, jobject object, std::shared_pt
 // closed.
 std::shared_ptr<void> getNativeObject(JNIEnv* env, jobject object);
 
-// Like getNativeObject(), but with the type of the native object. The caller must keep the returned pointer
-// as long as it uses the object, because a Java stream or another thread may close the Java object meanwhile.
+// Like getNativeObject(), but with the type of the native object. Keep the returned pointer as long as you
+// use the object. Another thread may close the Java object meanwhile, and so may a Java stream whose methods
+// you call.
 template <typename Native>
 std::shared_ptr<Native> nativeOf(JNIEnv* env, jobject object) {
     return std::static_pointer_cast<typename Stored<Native>::type>(getNativeObject(env, object));

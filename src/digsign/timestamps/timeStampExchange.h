@@ -19,14 +19,14 @@ std::array<unsigned char, 8> sentNonce(const std::vector<unsigned char>& nonce);
 
 // Asks a server for a token over a digest of 20 (SHA-1) or 64 bytes (SHA-512). `credentials` is
 // "user:password" in Base64, or null. On failure, the result is empty, and `failure` receives the reason as
-// an English sentence.
+// an English sentence. But `failure` doesn't change when `address` is null or the digest has another length.
 std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> digest,
                                                  std::vector<unsigned char> nonce, const char* address,
                                                  const char* credentials, std::string& failure);
 
-// Copies the token of a server's reply to `output` and returns its length. Returns -2 when the server didn't
-// grant a time stamp or the status is malformed, -3 when the token is larger than the capacity, and -1 or -9
-// when the reply is malformed or incomplete in another way. The content of the token isn't checked.
+// Copies the token of a server's reply to `output`, and returns the length of the token. The content of the
+// token isn't checked. Returns -2 when the server refused the time stamp, and -3 when the token is larger
+// than the capacity. Returns -1, -2 or -9 when the reply is malformed or incomplete.
 PDFSIGNER_EXPORT int parseTimeStampReply(const unsigned char* reply, std::size_t length,
                                          unsigned char* output, std::size_t capacity);
 
@@ -40,7 +40,8 @@ bool isTokenFor(const std::vector<unsigned char>& token, const std::vector<unsig
 // signs in a way that is unknown here.
 bool canBeJudged(const std::vector<unsigned char>& token);
 
-// Whether the time in the token differs from this computer's clock by no more than `clockTolerance`.
+// Whether the time in the token differs from this computer's clock by no more than `clockTolerance` of
+// digsign/trust/revocationSources.h, which is a little more than an hour.
 bool isTokenOfNow(const std::vector<unsigned char>& token);
 
 // The certificates in the token, that of its authority first; none when it isn't clear which certificate is

@@ -88,7 +88,7 @@ struct AmanoRequest {
 
 struct AmanoOutput {
     unsigned char* bytes;
-    std::int32_t length;  // the capacity on entry
+    std::int32_t length;  // before a call the size of the buffer, afterwards the length of the result
 };
 
 struct AmanoInformation {

@@ -47,8 +47,8 @@ std::string subtypeName(const std::string& subtype) {
     return name;
 }
 
-// Returns a compressed stream with the content of the source. Returns null when the source has fewer bytes
-// than `length`, or when compressing fails.
+// Returns a compressed stream with the first `length` bytes of the source. Returns null when the source has
+// fewer bytes than `length`, or when compressing fails.
 PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t length) {
     source.clear();
     source.seekg(0);
@@ -141,7 +141,7 @@ bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
 
 FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& wanted) {
     const bool hasFile = embeddedStream(specificationOf(annotation), annotation.getDoc()) != nullptr;
-    std::istream* source = wanted.contentStream2.get();  // counts even when it is empty
+    std::istream* source = wanted.contentStream2.get();  // a stream without any bytes counts, too
     std::int64_t length = wanted.contentLength2;
     if (!source && !hasFile) {
         source = wanted.contentStream.get();

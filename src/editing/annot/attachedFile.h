@@ -11,7 +11,8 @@ namespace PDF_Base {
 // content stream when the content is missing or can't be decoded completely.
 bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file);
 
-// The change of the file that a record asks for. prepareFile() makes it before anything is written.
+// The new content of the attached file, if `wanted` has any. prepareFile() reads and compresses this content
+// before anything is written to the document.
 struct FileChange {
     bool isPossible = true;           // false when the new file can't be read or compressed
     PDFSmartPtr<PDFObject> embedded;  // the new stream; null keeps the present one

@@ -66,10 +66,10 @@ struct CWaterMark::Sources {
 struct CWaterMark::Settings {
     ApplicationData markData, catalogData;
     OutputRequest request;
-    bool isProtectionRefused = false;  // a password is to be kept that isn't known or doesn't exist
+    bool isProtectionRefused = false;  // see SetDestEncryptOption()
 };
 
-// The part of a page that the mark may take. `box` is in the coordinates of the page's reader.
+// The part of a page that the mark may take. `box` is in the coordinates of the page as a viewer shows it.
 struct CWaterMark::Area {
     PDFPage* page;
     int number;
@@ -339,7 +339,7 @@ void CWaterMark::describeMark(PDFIndirect& form) const {
     }
 }
 
-// Places the mark on a canvas that has the coordinates of the page's reader.
+// Places the mark on a canvas that has the coordinates of the page as a viewer shows it.
 void CWaterMark::placeMark(PDFContents& canvas, DrawnForm& form, const Rectangle& box) const {
     if (isTiled_) {
         canvas.rectangle(box.llx, box.lly, box.urx - box.llx, box.ury - box.lly);

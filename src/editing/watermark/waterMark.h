@@ -89,9 +89,10 @@ public:
     bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document, std::istream& picture);
     bool InitPDF(std::shared_ptr<PDF_Base::OpenedDocument> document,
                  std::shared_ptr<PDF_Base::OpenedDocument> markFile);
-    // SetSourcePassword() tells which password opened the document, or the PDF file that is the mark. When
-    // the file needs another password, GetSourceFileInfo() gives an empty record.
+    // Tells which password opened the document, or the PDF file that is the mark.
     PdfCommon::PassWordTypeOU SetSourcePassword(const PDFType& which) const;
+    // Returns false when there is no such file, or when the file can't be opened. But a file that only needs
+    // another password gives true and an empty record.
     bool GetSourceFileInfo(const PDFType& which, PdfCommon::SFileInfo& info) const;
 
     // --- the mark
@@ -119,12 +120,14 @@ public:
     void setXObjectAppData(const std::string& application, const std::string& key, const std::string& text);
     void setCatalogAppData(const std::string& application, const std::string& key, const std::string& text);
 
-    // --- the document, as in CPDFEncryptFile. But a setter that gets an empty view setting does nothing.
+    // --- the document. These functions work as in CPDFEncryptFile. But a record of view settings in which
+    // nothing is set has no effect.
 
     void SetPDFVersion(const char* header);  // the output has at least version 1.5
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
-    // Returns whether the output will be encrypted. When a password is to be kept that isn't known or doesn't
-    // exist, AddWaterMark() fails.
+    // Returns whether the output will be encrypted. `option` may ask to keep a password that can't be kept:
+    // an owner's password that isn't known, or any password when the document is encrypted for certificates.
+    // Then this function returns false, and AddWaterMark() fails.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& option);
     long SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
@@ -162,7 +165,7 @@ private:
                    const PDF_Base::Rectangle& box) const;
     PDF_Base::OpenedDocument* fileOf(PDFType which) const;
 
-    std::unique_ptr<Sources> sources_;    // null before InitPDF()
+    std::unique_ptr<Sources> sources_;    // null unless the last InitPDF() succeeded
     std::unique_ptr<Settings> settings_;  // each InitPDF() clears them
     enum { UNMARKED, MARKED, FAILED } state_ = UNMARKED;
     std::string failure_;

@@ -8,7 +8,8 @@
 
 namespace PDF_Base {
 
-// Returns null when a damaged file names a page here, or a node of the page tree.
+// Returns null when the document has no outline. In a damaged file, /Outlines may name a page or a node of
+// the page tree. Then the result is null, too.
 PDFDictionary* PDFDocImpl::getOutlines() {
     auto* const root = entry<PDFDictionary>(getCatalog(), "/Outlines", owner);
     return nameOf(root, "/Type", owner).value_or("").starts_with("/Page") ? nullptr : root;

@@ -6,7 +6,7 @@
 namespace PdfDigSigSub {
 
 // Reads the stream from its beginning to its end, whatever its present position. Returns false when the
-// stream can't be sought, or gives fewer bytes than its length.
+// position of the stream can't be changed, or when the stream gives fewer bytes than its length.
 inline bool readWhole(std::istream& input, std::string& bytes) {
     const std::streamoff length = input.seekg(0, std::ios_base::end).tellg();
     if (length < 0 || !input.seekg(0)) {

@@ -8,7 +8,7 @@
 #include "common/dom/LxDocument.h"
 #include "common/values/LxNameTable.h"
 
-// A document for the test. Names that a test has made live as long as the document does.
+// A document for the test. The names that the test makes exist as long as this document.
 class Dom : public testing::Test {
 protected:
     using UnicodeString = icu::UnicodeString;
@@ -19,7 +19,8 @@ protected:
     }
     static TrelCommon::LxName name(const char16_t* text) { return TrelCommon::LxName(text); }
 
-    // "code source: message" of what the action throws.
+    // Returns the error that the action throws, as "code source: message". Returns "nothing" when it throws
+    // no error.
     static std::string errorOf(const std::function<void()>& action) {
         try {
             action();

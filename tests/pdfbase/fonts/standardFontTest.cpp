@@ -1,4 +1,5 @@
-// What needs no installed font: this program finds none, and must not load the libraries that look for them.
+// Tests of everything that needs no installed font. This program finds no installed fonts, and must not load
+// the libraries that search for them.
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -22,7 +23,7 @@ TEST(StandardFont, NeedsNeitherFilesNorLibraries) {
         {u"Helvetica", 400, false, "/Helvetica", u"iW", 222 + 944},
         {u"Helvetica", 700, true, "/Helvetica-BoldOblique", u"iW", 278 + 944},
         {u"times", 400, true, "/Times-Italic", u"€", 500},
-        {u"Courier", 700, false, "/Courier-Bold", u"Ł日", 1200},  // two blanks
+        {u"Courier", 700, false, "/Courier-Bold", u"Ł日", 1200},  // both characters become blanks
         {u"Symbol", 400, false, "/Symbol", u"a\uF061", 2 * 631},
         {u"ZapfDingbats", 400, false, "/ZapfDingbats", u"4", 846},
     };
@@ -48,7 +49,7 @@ TEST(StandardFont, DictionaryListsWhatWasWritten) {
     } cases[] = {
         {u"", "", 255, 255},
         {u"é", "\xE9", 233, 233},
-        {u"A€Ł\u0081𠮷B", "A\x80   B", 32, 128},  // a blank for each character that it lacks
+        {u"A€Ł\u0081𠮷B", "A\x80   B", 32, 128},  // characters that the font lacks become blanks
         {u"þÿ", "\xFE\xFF", 254, 255},
     };
     for (const auto& [text, bytes, first, last] : cases) {
@@ -104,7 +105,7 @@ TEST(FontLanguage, IsThatOfAllFacesOfTheFamily) {
         {{0x81}, LANGUAGE_KOREAN},
         {{0x86, other}, LANGUAGE_WESTERN},
         {{other, 0x88}, LANGUAGE_TRADITIONAL_CHINESE},
-        {{0x80, 0x86, 0x86}, LANGUAGE_JAPANESE},  // the second one ends the search
+        {{0x80, 0x86, 0x86}, LANGUAGE_JAPANESE},  // the second character set ends the search
         {{0x88, 0x81}, LANGUAGE_JAPANESE},
     };
     for (const auto& [charSets, language] : cases) {

@@ -20,8 +20,9 @@ namespace {
 
 using Names = std::vector<std::string>;
 
-// Three levels, whose nodes carry resources, boxes and rotation. The pages A to L show their names, A to H in
-// two nodes with two each below the node 3, I to L directly below the root.
+// A document whose page tree has three levels. The nodes of the tree have resources, boxes and rotations.
+// Each of the pages A to L shows its name. A to D are below the node 4, and E to H are below the node 5. Both
+// nodes are below the node 3. I to L are directly below the root.
 PdfBuilder threeLevels() {
     PdfBuilder pdf;
     const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
@@ -66,7 +67,7 @@ TEST(PageListEditing, FollowsAPlainList) {
             const int b = any(list.size());
             ASSERT_TRUE(pages.edit(any(list.size() < 3 ? 1 : 4), a, b));
             ASSERT_EQ(document.getPageNum(), static_cast<int>(list.size()));
-            // A field that names a page goes on finding it.
+            // A field finds the number of the page that it names.
             const int number = any(list.size()) + 1;
             PDFAcroform field(&document);
             field.setPageIndirect(objectAs<PDFIndirect>(document.getPage(number)->getPageIndObj()));
@@ -134,7 +135,7 @@ TEST(PageListEditing, Positions) {
         EXPECT_TRUE(edit(open.document));
         return shownBy(saved(open.document, false)).size();
     };
-    // A position that no page has means behind the last page.
+    // When no page has this position, the new page becomes the last one.
     for (const int position : {0, -5, 13, 99}) {
         OpenDocument open(threeLevels().build());
         ASSERT_TRUE(open.document.insertBlankPage(position, 30, 40, 90));

@@ -87,7 +87,7 @@ TEST_F(EncryptionSignature, TokensAreWholeSequences) {
     EXPECT_EQ(signature.verifyData("abc", 3, report), 1);
 }
 
-// The openssl program reads the requests and answers them.
+// The openssl program can read the requests.
 TEST_F(EncryptionSignature, TimeStampRequests) {
     ASSERT_EQ(signature.signData("abc", 3, 1), 1);
     const TemporaryFolder folder;

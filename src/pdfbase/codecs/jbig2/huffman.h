@@ -49,7 +49,7 @@ private:
 };
 using SharedTable = std::shared_ptr<const HuffmanTable>;
 
-// Reads bits and numbers in Huffman coding. Behind the end of the data, it reads zeros.
+// Reads bits, and numbers in Huffman coding. Bits behind the end of the data are read as zeros.
 class HuffmanReader {
 public:
     HuffmanReader(ByteView data, Budget& budget) : data_(data), bits_(data), budget_(budget) {}
@@ -58,7 +58,7 @@ public:
     // Returns no value for the code "out-of-band", which marks the end of a list.
     std::optional<std::int64_t> decodeHuffman(const HuffmanTable& table);
 
-    // Takes `count` bytes, from the next whole byte on.
+    // Takes `count` bytes, from the next whole byte on. Throws JBIG2_BAD_DATA when fewer bytes are left.
     ByteView takeBytes(std::uint64_t count);
     void alignToByte() { bits_.alignToByte(); }
 
