@@ -12,10 +12,10 @@
 #include "imaging/samples.h"
 #include "platform/lateFunction.h"
 
-// If a PDF supports the colour space of the file, and libtiff can give the rows one by one, the samples are
-// read row by row. Samples with an unusual number of bits are widened to 8 or 16 bits. The indices of a
-// palette are replaced by colours when they have an unusual number of bits, or alpha beside them. libtiff
-// converts all other pictures to red, green, blue and alpha.
+// directColorSpace() tells whether the samples can be taken over without a conversion of their colours. If
+// so, samples with an unusual number of bits are widened to 8 or 16 bits. The indices of a palette are
+// replaced by colours when they have an unusual number of bits, or when alpha or other samples stand beside
+// them. libtiff converts all other pictures to red, green, blue and alpha.
 namespace qmgs {
 
 namespace {
@@ -140,9 +140,10 @@ bool isJbig(const TiffFile& file) {
     return file.number<std::uint16_t>(TIFFTAG_COMPRESSION, 1) == COMPRESSION_JBIG;
 }
 
-// The decoder of JBIG takes memory for the size that stands in front of the data, and ends the whole program
-// when it gets none. So the data must not be larger than the picture. A fax may announce any number of rows,
-// and give the right number at its end: the number of the picture takes the place of the announced one.
+// The JBIG decoder takes memory for the size that the header of the data states. When it gets no memory, it
+// ends the whole program. So the header must state the width of the picture, and no more rows than the
+// picture has. Only a fax may state more rows, because the right number follows at the end of its data. In
+// this case, the number of the picture's rows is written into the header.
 void checkJbigSize(const TiffFile& file, const Picture& picture, Bytes& bytes) {
     constexpr std::size_t headerSize = 20;
     const std::uint64_t start = TIFFGetStrileOffset(file.get(), std::uint32_t{0});
@@ -251,7 +252,7 @@ Bytes paletteOf(const TiffFile& file, int bits) {
     return palette;
 }
 
-// Whether a PDF can have the samples in the form in which they are stored.
+// Whether the rows are used as they are stored. Otherwise widen() changes them first.
 bool isPlain(const Layout& layout, GS_ColorSpace colorSpace) {
     const bool isSmall = layout.bits == 1 || layout.bits == 2 || layout.bits == 4;
     return layout.samples == 1 ? isSmall || layout.bits == 8 || layout.bits == 16
@@ -333,7 +334,8 @@ void eachRow(const TiffFile& file, const Picture& picture, int bitsPerPoint, con
     const std::uint64_t tileSize = TIFFTileSize64(tiff);
     const std::uint32_t across =
         tileColumns == 0 ? 0 : (static_cast<std::uint32_t>(picture.columns) - 1) / tileColumns + 1;
-    // Tiles that stand side by side must end at a whole byte. Tiles of a width that the format allows do.
+    // Tiles that stand side by side can only be joined when their rows end at a whole byte. That is so for
+    // every width that the format allows, because these widths are multiples of 16.
     const bool canBeJoined =
         across == 1 || tileRow * 8 == std::uint64_t{tileColumns} * static_cast<std::uint64_t>(bitsPerPoint);
     const bool isSound = tileRows > 0 && across > 0 && canBeJoined && tileSize > 0 &&

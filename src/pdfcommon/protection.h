@@ -76,7 +76,8 @@ struct EncryptOptionTD {
     std::int32_t permissions = 60;  // the bits of the granted rights, as in /P; -4 grants all
     std::int32_t keyLength = 40;    // in bits
     std::int32_t revision = 2;      // the revision of the security handler; 0 when unknown
-    // 0 leaves the metadata unencrypted: everybody can read title and author there.
+    // 0 leaves the metadata unencrypted, so that everybody can read title and author there. In an output, 0
+    // has an effect only with AES, or when the output is protected for recipients.
     std::int32_t encryptMetadata = 1;
     std::int32_t sourcePasswords = KEEP_NO_PASSWORD;
     std::int32_t method = METHOD_RC4;

@@ -2,7 +2,7 @@
 
 #include "digsign/http/httpText.h"
 
-// The input is an address, and a reply.
+// The same input is read as an address, and then as a reply.
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t size) {
     const std::string text(reinterpret_cast<const char*>(data), size);
     std::string host, path, port;

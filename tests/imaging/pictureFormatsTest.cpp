@@ -11,7 +11,8 @@ using namespace qmgs;
 
 namespace {
 
-// Red, green and blue of every point of a plain picture, 6 digits each, and 2 more when there is alpha.
+// The colours of all points of an uncompressed picture. Each point has 6 hexadecimal digits for red, green
+// and blue, and 2 more when the picture has alpha.
 std::string colorsOf(const Picture& picture) {
     std::ostringstream text;
     text << std::hex;
@@ -120,7 +121,7 @@ TEST(Bmp, EveryHeaderAndPacking) {
                   lastIsWhite ? "ff0000 00ff00 0000ff ffffff 000000 ffffff" : expected);
     }
 
-    // Alpha needs a mask, and one point that isn't 0.
+    // Alpha counts only when the header has a mask for it, and when it isn't 0 in all points.
     const std::string rest = "\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"s;
     const auto colorsWith = [&](std::uint32_t headerSize, char alpha) {
         const Bmp bmp{headerSize, 32, 3, byteMasks + alphaMask, {}, "\0\0\xFF"s + alpha + rest, -2};

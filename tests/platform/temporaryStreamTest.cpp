@@ -34,7 +34,7 @@ TEST(TemporaryStream, ReadsBackWhatWasWritten) {
         }
         const std::size_t start = upTo(expected.size());
         compareAt(start, upTo(200'000));
-        compareAt(std::min(start + upTo(9'000), expected.size()), upTo(200'000));  // partly known by then
+        compareAt(std::min(start + upTo(9'000), expected.size()), upTo(200'000));  // partly in the buffer
     }
     EXPECT_GT(expected.size(), 5'000'000u);
     compareAt(0, expected.size() + 1);

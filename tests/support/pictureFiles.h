@@ -3,15 +3,16 @@
 #include <string>
 #include <vector>
 
-// Runs one program after the other, each over the output of the one before. Programs that want files find
-// them in the place of "@in" and "@out".
+// Runs the programs of the pipeline one after the other. Each program gets the output of the one before it as
+// its input. For programs that read or write files, "@in" and "@out" stand for the names of these files.
 using Pipeline = std::vector<std::vector<std::string>>;
 std::string runPipeline(const Pipeline& pipeline, const std::string& input);
 
-// A small picture of ramps with some hard edges as PGM (1 component) or PPM (3).
+// A small picture as PGM (1 component) or PPM (3 components). Its colours change slowly, except at some hard
+// edges.
 std::string pnmPicture(int components, int largest = 255);
-// A picture of 20 x 10 dots as PPM that shows how it lies: red, with green in the upper left corner and blue
-// in the lower right one.
+// A picture of 20 x 10 dots as PPM. Two corners show whether it was turned: the picture is red, but green in
+// the upper left corner and blue in the lower right corner.
 std::string flagPicture();
 inline constexpr int pictureColumns = 37;  // no multiple of 8
 inline constexpr int pictureRows = 23;
@@ -22,9 +23,9 @@ struct PictureFile {
     std::string source;  // PNM
     Pipeline makes;
     Pipeline reads;     // turns the file into PNM again
-    int tolerance = 0;  // the difference allowed between two readers, of 255
+    int tolerance = 0;  // the largest allowed difference between two readers, for samples from 0 to 255
 
     std::string bytes() const { return runPipeline(makes, source); }
 };
-// Every kind of picture file that the programs of the five formats can make. None is transparent.
+// Picture files of all five formats, made with many different options. None is transparent.
 std::vector<PictureFile> pictureFiles();

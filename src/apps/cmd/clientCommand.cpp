@@ -47,8 +47,8 @@ int parseRequest(const Task& task) {
     return type;
 }
 
-// The error code that a text names. Hexadecimal digits need no "0x" when the first is a letter. A number that
-// isn't negative is no error code, and gives WYN_ERROR_ARGUMENT.
+// The error code that a text names. Hexadecimal digits need no "0x" when the first is a letter. Error codes
+// are negative numbers: every other text gives WYN_ERROR_ARGUMENT.
 WynErrCode errorNumber(const std::string& text) {
     const bool startsWithLetter = !text.empty() && text[0] > '@';
     const int number = numberWithBase(startsWithLetter ? "0x" + text : text).value_or(0);

@@ -1,4 +1,5 @@
-// The source is read when the object is made. Settings only fill a request; nothing changes the document.
+// The source is opened when the object is made. Settings don't change the document: they only fill the
+// request for the output.
 
 #include "editing/guard/encryptFile.h"
 

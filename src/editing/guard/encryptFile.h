@@ -24,8 +24,9 @@ namespace PLEXO_ENCRYPT {
 // object or a copy lives.
 class PDFGUARD_EXPORT CPDFEncryptFile {
 public:
-    // A null pointer means that there is no password. Throws PDF_Base::B_PlexaErr when the source can't be
-    // read. When the source is no document that can be opened, the new object has no document.
+    // A null pointer means that there is no password. When the source can't be opened as a document,
+    // getDocument() returns null. But when the source is too short for a document, or fails while it is read,
+    // the constructor may throw a PDF_Base::B_PlexaErr instead.
     CPDFEncryptFile(const char* path, const unsigned char* password, unsigned int length);
     CPDFEncryptFile(std::istream& source, const unsigned char* password, unsigned int length);
     // Open a document that is encrypted for certificates, with the key and certificate of a recipient.
@@ -40,7 +41,7 @@ public:
     // needs another password.
     PDF_Base::PDFDocument* getDocument() const;
     // Tells which password opened the document, or that the document needs another password. In the second
-    // case, the functions below give only empty records, even when they return true. Returns
+    // case, the next four functions return true, but their records say nothing about the document. Returns
     // PASSWORD_NONE_FITS when there is no document.
     PdfCommon::PassWordTypeOU SetSourcePassword() const;
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
@@ -62,8 +63,9 @@ public:
 
     // --- settings for the output
 
-    // Sets title, author and the like. When a date in the record is all zeros or was never set, the output
-    // has the date of the source.
+    // Sets title, author and the like. When the creation date in the record is all zeros or was never set,
+    // the output keeps the creation date of the source. The date of the last change is always the time of the
+    // save.
     void SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
@@ -77,8 +79,9 @@ public:
 
     // Replaces the protection. Returns whether the request asks for protection. The output is plain when
     // there are no passwords and no recipients, and all rights are granted. Without an owner's password, the
-    // user's password gives the owner's rights, too. The list of recipients and their certificates must exist
-    // until the last output.
+    // user's password gives the owner's rights, too. A request to keep a password of the source also keeps
+    // the rights of the source. The list of recipients and their certificates must exist until the last
+    // output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     // Replaces the protection, too. Afterwards, SetDestEncryptOption() expects a complete value of /P as
     // permissions.
@@ -86,7 +89,8 @@ public:
 
     // --- the output, which can be written any number of times. The functions return 0, or the reason of a
     // failure: 5000 without a document, 5002 when it needs another password, 3002 when a password of the
-    // source can't be kept, 1003 when the stream fails. Other failures of saving are exceptions.
+    // source can't be kept, 1003 when the stream fails or the path is null. Other failures of saving are
+    // exceptions.
 
     [[nodiscard]] int DoEncryptFile(std::ostream& output);
     [[nodiscard]] int DoEncryptFile(const char* path);

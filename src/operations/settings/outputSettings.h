@@ -11,8 +11,8 @@ namespace QMPlexaCP {
 // Fills `info` with the settings of the document, as getFileInfo() does.
 void describe(const SharedDocument& document, QmFileInfo& info);
 
-// Returns the request for an output with these settings, including the arrangement for the web. An owner's
-// password that the settings lack is taken from `source`.
+// Returns the request for an output with these settings, including the arrangement for the web. Settings that
+// were read without the owner's password get that of `source`.
 PDF_Base::OutputRequest requestFor(const QmFileInfo& settings, PDF_Base::PDFDocument& source);
 
 void saveDocument(PDF_Base::PDFDocument& document, std::ostream& output,

@@ -105,7 +105,8 @@ int CrossReferenceReader::read() {
     return result;
 }
 
-// Goes to a section, whose position counts from the header. What was read of the last section is counted now.
+// Goes to a section, whose position counts from the header. Before that, subtracts the bytes that were read
+// of the last section from the limit for reading.
 void CrossReferenceReader::goToSection(std::int64_t position) {
     std::vector<std::int64_t>& sections = document_.source.sectionPositions;
     reading_.take(sections.empty() ? 0 : cursor_.position() - sections.back());

@@ -21,7 +21,8 @@ public:
     CrossReferenceReader(ByteCursor& cursor, PDFDocImpl& document, std::int64_t headerOffset,
                          std::int64_t sourceLength);
 
-    // Returns a B_LoadResult. It is LOAD_SOURCE_FAILED when the source is too short to hold a document.
+    // Returns a B_LoadResult. It is LOAD_SOURCE_FAILED when the source is too short to hold a document, or
+    // when the source fails while the last "startxref" is looked for.
     int read();
 
 private:

@@ -9,8 +9,8 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// Finds the number that a page has in a document by the reference to the page, for destinations and fields.
-// Code that changes the page list, or gives a page a reference, has to call forget().
+// Finds the number of a page to which a destination or a field refers. Code that changes the page list, or
+// gives a page a reference, has to call forget().
 class PageNumbers {
 public:
     // The number of the page, or its first number when the document has the page more than once; 0 when it

@@ -146,8 +146,8 @@ TEST_F(ClientCommand, WithoutADisplayThereIsNoCertificate) {
     }
 }
 
-// Another program's entry stays as it is, and desktops start the program although its folder has a blank and
-// a "$" in its name.
+// The entries of other programs stay as they are. Desktops can start WynAxClient although the name of its
+// folder has a blank and a "$".
 TEST_F(ClientCommand, RegistersAndLeavesNothing) {
     const EnvironmentVariable data("XDG_DATA_HOME", file("data"));
     const EnvironmentVariable config("XDG_CONFIG_HOME", file("config"));

@@ -246,7 +246,8 @@ TEST(ZipFile, ReadsContentTypesAndRelationships) {
     EXPECT_EQ(LxZipFile(&empty, false).getFileEntryCount(), 0U);
 }
 
-// Each end record of the comment claims a directory whose last entry is damaged.
+// The archive ends with thousands of end records. Each of them names a long directory whose last entry is
+// damaged.
 TEST(ZipFile, ReadsFewDirectoriesOfAHostileComment) {
     std::string archive;
     for (int count = 0; count < 20'000; ++count) {

@@ -121,7 +121,8 @@ std::string inPem(const std::string& list) {
     return text.str();
 }
 
-// A distribution point that is a directory entry of this name.
+// Returns the extension that names a place for revocation lists: the entry in a directory that has the same
+// name as the subject of `named`.
 TestExtension directoryPoint(const TestIdentity& named) {
     const quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST_POINTS_free> points(sk_DIST_POINT_new_null());
     DIST_POINT* point = DIST_POINT_new();
@@ -250,14 +251,14 @@ TEST(Revocation, ListsAreJudged) {
     server.content = {.body = caList({})};
     EXPECT_EQ(check(identity, {.issuer = nullptr}), notChecked);
     EXPECT_EQ(check(identity, {.issuer = &TestPki::root()}), notChecked);  // has not issued it
-    // An authority whose lists are signed by somebody else.
+    // This authority may not sign lists, so its list doesn't count.
     const TestIdentity silent = issueCertificate(
         {.subject = {{"CN", "No lists"}},
          .extensions = {{"basicConstraints", "critical,CA:TRUE"}, {"keyUsage", "keyCertSign"}}});
     server.content = {.body = makeCrl(silent, {})};
     EXPECT_EQ(check(issueWith({lists(server.point())}, silent), {.issuer = &silent}), notChecked);
-    // The user's key may sign certificates, but that alone makes him no authority. A list of authorities only
-    // says nothing about him.
+    // The user's key may sign certificates, but that alone makes him no authority. So a list that is only
+    // about authorities says nothing about him.
     const TestIdentity user = issueWith({{"keyUsage", "keyCertSign"}, lists(server.point())});
     server.content = {.body = scope("onlyCA:TRUE")};
     EXPECT_EQ(check(user), notChecked);
@@ -268,7 +269,8 @@ TEST(Revocation, ListsAreJudged) {
     EXPECT_EQ(check(authority), notChecked);
 }
 
-// An entry names its issuer only when it's another one than that of the entry before.
+// In a list for several issuers, an entry names the issuer of its certificate only when the entry before it
+// has another issuer.
 TEST(Revocation, ListsMayBeForSeveralIssuers) {
     ListServer server;
     const auto numbered = [&](const char* serial) {
@@ -349,8 +351,8 @@ TEST(Revocation, TheNextAddressIsTried) {
         right{.content = {.body = caList({})}};
     EXPECT_EQ(check(issueWith({lists(wrong.point() + "," + right.point())})), goodByList);
     EXPECT_EQ(check(issueWith({lists("URI:file:///dev/zero,URI:ftp://127.0.0.1/list")})), notChecked);
-    // The address stands behind two others that lead nowhere: the first only names who signs the list, and
-    // the second has a name relative to his.
+    // The address stands in the third distribution point. The first one only names the issuer of the list.
+    // The second one has only a name that is relative to the name of this issuer.
     const std::string entry = tagged(0x30, tagged(0x06, "\x55\x04\x03") + tagged(0x0C, "x"));
     const std::string address = right.server.address("/My list\r\nX: y").replace(0, 4, "HTTP");
     const std::string points = tagged(0x30, tagged(0xA2, tagged(0xA4, tagged(0x30, tagged(0x31, entry))))) +
@@ -385,8 +387,8 @@ TEST(Revocation, BadServersEndInTime) {
         EXPECT_EQ(check(issueWith({lists(server.point("/other"))})), notChecked);
         EXPECT_EQ(server.server.requests().size(), before + 1);
     }
-    // A server that didn't answer as a responder isn't asked again, neither by another transport nor for a
-    // list.
+    // A server that doesn't answer an OCSP request gets no further request: neither the same one again, nor
+    // one for a list.
     limits.limits.query = limits.limits.list;
     const TestExtension responder = {"authorityInfoAccess", "OCSP;URI:" + server.server.address("/ocsp")};
     EXPECT_EQ(check(issueWith({responder, lists(server.point())})), notChecked);
@@ -616,8 +618,8 @@ TEST(Revocation, DirectoriesHaveLists) {
     EXPECT_EQ(check(named, {.issuer = &authority}), goodByList);
 }
 
-// These addresses leave out the slashes in front of the host: the server that they name stays unknown, as
-// that of every address does without libcurl.
+// These addresses lack the slashes in front of the host, so nobody can tell which server they name. Without
+// libcurl, nobody can tell this for any address.
 TEST(Revocation, SilentServersStandForNoOthers) {
     const ShortLimits limits;
     const TestIdentity authority =
@@ -792,7 +794,8 @@ TEST(Revocation, AnswersWithoutNonceCountUntilTheirEnd) {
     }
 }
 
-// Servers that look into an old list answer anew, and know nothing of what was revoked since.
+// A responder may answer from an old list. Its answer is new, but lacks what was revoked since the list was
+// made.
 TEST(Revocation, AnswersMustNotBeOutdated) {
     Responder responder;
     responder.madeBefore = 30 * 24 * 3600;
@@ -901,7 +904,8 @@ TEST(Revocation, OpensslAnswers) {
     EXPECT_EQ(verdict, goodByOcsp);
 }
 
-// A certificate may have expired since the signature. A list may say that it no longer has such certificates.
+// A certificate may have expired since the signature. A list may say that it lacks the certificates that
+// expired before a certain time.
 TEST(Revocation, ExpiredCertificatesAreRemembered) {
     ListServer server;
     Responder responder;

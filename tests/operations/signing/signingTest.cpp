@@ -211,7 +211,8 @@ TEST(Signing, RespectsCertifications) {
 
 TEST(Signing, FindsItsPlaceWhateverTheTextsSay) {
     const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
-    // The second text is "/Contents" and a zero in UTF-16BE, the third the same behind another byte.
+    // In UTF-16BE, the second text has the bytes of "/Contents" and a zero. The third text has another byte
+    // and then the bytes of "/Contents".
     for (const char* text :
          {"/Contents", "\u2F43\u6F6E\u7465\u6E74\u7300", "\u012F\u436F\u6E74\u656E\u7473"}) {
         const std::string file = sign(PdfBuilder::withPages(1).build(), {.reason = text});
@@ -249,7 +250,8 @@ TEST(Signing, KeepsJapaneseTextsUnderEveryLocale) {
     }
 }
 
-// Fields as other producers write them: without /P, below others, and as widgets of their own.
+// Fields as other programs write them: without /P, inside other fields, or with the widget in an object of
+// its own.
 TEST(Signing, KnowsFieldsOfOtherProducers) {
     const auto fileWith = [](std::map<int, std::string> form, const std::string& widget) {
         PdfBuilder builder = PdfBuilder::withPages(2);
@@ -298,7 +300,8 @@ TEST(Signing, KnowsFieldsOfOtherProducers) {
     }
 }
 
-// A new description flags its field as invisible, and a field that is there may have no flags.
+// A new QmDigsignInfo has the flag Invisible, which a visible signature must not keep. A field that the
+// document already has may have no flags.
 TEST(Signing, IsSeenByEveryReaderThatKnowsTheFlag) {
     PdfBuilder present = PdfBuilder::withPages(1);
     present.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R]>>>>";
@@ -320,7 +323,7 @@ TEST(Signing, IsSeenByEveryReaderThatKnowsTheFlag) {
     }
 }
 
-// The page that a signature shows is copied by each output, long after its file was opened.
+// A signature can show a page of another document. Each output needs its own copy of this page.
 TEST(Signing, ShowsAPageInEveryOutput) {
     const TemporaryFolder folder;
     PdfBuilder seal = PdfBuilder::withPages(1);

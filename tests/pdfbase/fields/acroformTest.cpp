@@ -143,7 +143,7 @@ TEST(PDFAcroform, FollowsReferencesToAnEnd) {
     float x1 = 0, y1 = 0, x2 = 0, y2 = 0;
     EXPECT_TRUE(field.getRect(x1, y1, x2, y2));
     EXPECT_EQ(std::tuple(x1, y1, x2, y2), std::tuple(1.0F, 2.5F, 3.0F, 4.0F));
-    EXPECT_EQ(withoutDocument.getContents("/A"), field.getContents("/A"));  // references know theirs
+    EXPECT_EQ(withoutDocument.getContents("/A"), field.getContents("/A"));  // references know their document
 
     // Added objects may form a circle, too.
     const auto inner = makeObject<PDFIndirect>();

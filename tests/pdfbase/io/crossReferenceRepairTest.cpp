@@ -161,7 +161,8 @@ TEST(CrossReferenceRepair, FindsSingleObjects) {
     }
 }
 
-// Otherwise a small file would keep us busy for hours.
+// Many cross references may lead into the same long comment. To read this comment to its end for each of them
+// could take hours.
 TEST(CrossReferenceRepair, ReadsACommentForAWhile) {
     constexpr int length = 1'000'000;
     PdfBuilder builder = twoPages();

@@ -105,7 +105,7 @@ TEST(Stream, DeferredContentIsReadOnDemand) {
     EXPECT_FALSE(stream.isDeferred());
     EXPECT_FALSE(stream.isModified());
 
-    // Cut short: nobody may take the stated length for what is there.
+    // This source holds less than it states. The length of the stream has to be that of the real content.
     PDFStream cut(nullptr, std::make_shared<TextSource>("abc", 10));
     std::ostringstream rest;
     EXPECT_EQ(cut.copyContentTo(rest), 3);

@@ -23,8 +23,8 @@ struct Written {
 // A signature field of this name that fills most of a page.
 PdfDigSigSub::WynSigField visibleField(const char16_t* name, int page = 1);
 
-// A signing job with the settings of one approval: make the field "Signature", sign it with SHA-256, without
-// asking about the certificate.
+// What Documents::add() needs to sign a document. By default, add() makes the field "Signature", and signs it
+// with SHA-256. The signer's certificate isn't checked.
 struct SigningJob {
     explicit SigningJob(const PdfDigSigSub::WynCertInfo& signer) : certificate(signer) {
         settings.signType = 3;

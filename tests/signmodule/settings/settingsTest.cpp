@@ -246,8 +246,8 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         EXPECT_EQ(readFile(file + ".bak"), damaged);
     }
 
-    // A word or nothing in place of a number would count as 0: an unsigned file, no protection, an unknown
-    // authority trusted.
+    // If a word or an empty text counted as the number 0, files could stay unsigned or unprotected, and
+    // unknown authorities could be trusted.
     const std::pair<std::string, std::string> words[] = {
         {"<sign-settings><sign-setting name='a'/><sign-setting name='b' sign-type='n256'/></sign-settings>",
          "sign-type=\"n256\" has to be a number."},
@@ -277,8 +277,8 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         EXPECT_EQ(this->names(names), "default ");
         EXPECT_EQ(module.getDefaultCertFlag(false), 7U);
     }
-    // Passwords that somebody typed: too short for any password, with nothing behind the padding, without
-    // padding, and with too much of it.
+    // Passwords that somebody typed. A stored password has some padding in front of its text. Read in this
+    // way, the first two are too short, the third has no padding, and the fourth has too much.
     for (const std::string typed : {"5", "5812", "5a1234", "531234567890123456789012"}) {
         EXPECT_EQ(load("<wyn-config version='2'><output-settings><output-setting name='a' user-passwd='" +
                        typed + "'/></output-settings></wyn-config>"),
@@ -409,7 +409,7 @@ TEST_F(Settings, AreChosenAndChangedByName) {
     EXPECT_EQ(module.delSignInfo(u"B"), WYN_SUCCESS);
     EXPECT_TRUE(module.getSignSelectName() == u"B");
 
-    // The first fault is told before saving, the last one after it.
+    // saveCheck() returns the first fault, and save() returns the last one.
     WynOutputInfo output;
     output.encryptionType = 1;
     module.setOutputInfo(u"default", output);

@@ -4,9 +4,9 @@ namespace jbig2 {
 
 namespace {
 
-// A register holds the pixels around the current pixel. Bit 0 is the pixel to the left, and bits 1 to 3 are
-// the pixels above. Nine pixels of the reference follow from bit 4 on, those of the row below first. Template
-// 1 uses only some of these bits.
+// `window` holds the pixels around the current pixel. Bit 0 is the pixel to the left, and bits 1 to 3 are the
+// pixels above. Nine pixels of the reference follow from bit 4 on, those of the row below first. Template 1
+// uses only some of these bits.
 constexpr int referenceFirst = 4;
 constexpr std::uint32_t referenceDots = 0x1FF;
 constexpr std::uint32_t kept = 0x0DB6;  // all but the leftmost pixel of each row
