@@ -9,14 +9,15 @@
 
 namespace quillmark {
 
-// The codes from `first` to `last` have the CIDs from `firstCid` on.
+// The codes from `first` to `last` have the glyph numbers (CIDs) from `firstCid` on.
 struct CmapRange {
     std::int32_t first;
     std::int32_t last;
     std::int32_t firstCid;
 };
 
-// One generation of a CMap. The id of a record is its position in the table.
+// A CMap as it was in one generation: see `group` of pr_FindCmap() in cmapLookup.h. The id of a record is its
+// position in the table.
 struct CmapRecord {
     std::string_view ordering;
     int supplement;

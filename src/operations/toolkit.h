@@ -79,10 +79,11 @@ public:
     void getFileInfoSub(std::istream& input, const std::string& password, int length, QmFileInfo& info);
 
     // Writes the whole document anew, so its signatures aren't valid in the output. A protected document
-    // needs the owner's password. With a new QmFileInfo, the output has no title, author or other
-    // information, and no protection. After setDocInfo(false), the output keeps the information of the input.
-    // After setEncryption(false), the output keeps the protection. Everything else that isn't set stays as it
-    // is. The functions for watermarks, outputOutline() and editPDF() use the settings in the same way.
+    // needs the owner's password. With a new QmFileInfo, the output loses its protection, its title, and the
+    // other texts that STRING_TYPE names. After setDocInfo(false), the output keeps these texts. After
+    // setEncryption(false), the output keeps the protection. The output is arranged for the web only after
+    // setWebOptimize(true). Everything else that isn't set stays as it is. The functions for watermarks,
+    // outputOutline() and editPDF() use the settings in the same way.
     void changeInformation(const char* input, const char* password, const char* output,
                            const QmFileInfo& settings);
     void changeInformation(const char16_t* input, const char16_t* password, const char16_t* output,
@@ -105,6 +106,8 @@ public:
                            const char16_t* output, const QmFileInfo& settings);
     void changeInformation(std::istream& input, const unsigned char* password, int length,
                            std::ostream& output, const QmFileInfo& settings);
+    // Here, the user's password is enough when the output is arranged for the web and keeps the texts and the
+    // protection of the input.
     void changeInformationSub(std::istream& input, const std::string& password, int length,
                               std::ostream& output, const QmFileInfo& settings);
 
@@ -237,8 +240,9 @@ public:
 
     // --- output, as often as wanted. outputDigsign() writes the document as it is now. outputSignDigsign()
     // also signs the field to which `info` belongs. Only one field of an open document can be signed. To sign
-    // another field, open the output with inputDigsign(). `recipients` are the certificates for which the
-    // output is encrypted; null for none.
+    // another field, open the output with inputDigsign(). Of `settings`, only the protection and the
+    // arrangement for the web have an effect. `recipients` are the certificates for which the output is
+    // encrypted; null for none.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);
@@ -256,7 +260,8 @@ public:
     // Streams must stay open until the last output. A protected input needs the owner's password. Signatures
     // are lost: their pictures stay, their fields don't. When any page of a document is collected, the files
     // attached to the document are added, too. The output gets the information and the protection that are
-    // set in `settings`, and never those of the inputs.
+    // set in `settings`. It has no information after setDocInfo(false), and no protection after
+    // setEncryption(false).
 
     void appendMergeFile(const char* path, const char* password, const char* pages);
     void appendMergeFile(const char16_t* path, const char16_t* password, const char16_t* pages);
@@ -285,10 +290,10 @@ public:
 
     // --- bookmarks and annotations. inputOutline() opens a document. Then its bookmarks and annotations can
     // be listed and changed, and the document can be written as often as wanted. Its stream must stay open
-    // until closeOutline() or the next inputOutline(). Without a document, the other members throw 160. When
-    // a protected document was opened without the owner's password, changes and outputs throw 3002. A
-    // function that returns false has changed nothing. Each output is a whole new file, so the document's
-    // signatures aren't valid in it.
+    // until closeOutline() or the next inputOutline(). Without an open document, the functions that read,
+    // change or write it throw 160. When a protected document was opened without the owner's password,
+    // changes and outputs throw 3002. A function that returns false has changed nothing. Each output is a
+    // whole new file, so the document's signatures aren't valid in it.
 
     void inputOutline(const char* path, const char* password);
     void inputOutline(const char16_t* path, const char16_t* password);
@@ -344,8 +349,8 @@ public:
     bool deleteAllAnnots(int page);
 
     // Adds an entry of the caller, with one text or an array of texts, to the /Encrypt dictionary that
-    // outputOutline() writes when the output is protected. Returns false when there are no values, and for a
-    // name that the protection itself uses.
+    // outputOutline() writes when the output is protected. Returns false when there are no values, when a
+    // stream can't be read, and for a name that the protection itself uses.
     bool addEncryptDictionaryData(const std::string& name, QmStringObject& values);
     bool addEncryptDictionaryData(const std::string& name, QmStreamObject& values);
     bool addEncryptDictionaryData(const char* name, QmStringObject& values);
@@ -383,9 +388,9 @@ public:
     std::string getEditWarning() const;  // the same as getWarning()
 
     // Returns a warning for the user about the last document that this toolkit wrote, in English sentences;
-    // usually empty. The warning tells when an input was cut off or damaged and has lost something. It also
-    // lists the edits that wrote characters which no installed font has, and includes the text of
-    // getSignatureWarning().
+    // usually empty. The warning tells when an input was cut off or damaged and has lost something. After
+    // editPDF(), it also lists the edits that wrote characters which no installed font has. After
+    // outputDigsign() and outputSignDigsign(), it is the text of getSignatureWarning().
     std::string getWarning() const;
 
 private:

@@ -20,8 +20,8 @@ void endCut(CconvContext& context, std::int32_t start) {
     endDecoding(context, CCONV_SOURCE_CUT, start);
 }
 
-// Delivers a code for decoders that accept only the charset's own code sets. The code point is found out
-// later.
+// Delivers a code if the charset lists the code set `setId`. Otherwise the source counts as invalid. The code
+// point is looked up later.
 void deliverListed(CconvContext& context, const ByteReader& in, std::uint32_t setId, std::uint32_t code) {
     if (const CodeSet* set = context.srcCharset->findCodeSet(setId)) {
         deliver(context, in.position(), *set, code, code, 0);
@@ -50,7 +50,7 @@ void decodePair(CconvContext& context, int lowMask, SetOf setOf) {
 }
 
 // Delivers a code for the Shift_JIS decoders, which also use code sets that the charset doesn't list. Returns
-// false when the set doesn't have the code.
+// false when there is no such set, or when it doesn't have the code.
 bool deliverRegistered(CconvContext& context, const ByteReader& in, std::uint32_t setId,
                        std::uint32_t rawCode, std::uint32_t code) {
     const CodeSet* set = context.srcCharset->registry->findCodeSet(setId);

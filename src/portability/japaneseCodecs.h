@@ -2,9 +2,9 @@
 
 #include "portability/cconv.h"
 
-// Decoders and encoders of the Japanese encodings. They know how the bytes are arranged; the tables tell
-// which character a code means. decodeSame() and encodeSame() are for all charsets whose texts contain the
-// codes exactly as the tables have them.
+// Decoders and encoders of the Japanese encodings. They know how the bytes of a code are arranged. The tables
+// (see conversionTable.h) tell which character a code means. decodeSame() and encodeSame() are for all
+// charsets whose texts contain the codes exactly as the tables have them.
 
 namespace quillmark {
 

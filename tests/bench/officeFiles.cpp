@@ -1,5 +1,5 @@
-// Archives, gzip streams, compound files and text detection, each beside a program that does the same. Needs
-// unzip, gzip, gsf, uchardet and python3.
+// Measures our archives, gzip streams, compound files and text detection, each beside a program that does the
+// same. Needs unzip, zip, gzip, gsf, uchardet and python3.
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>

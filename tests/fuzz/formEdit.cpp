@@ -1,4 +1,5 @@
-// Opens a file's form, reads every field, begins a signature in each signature field, and saves an update.
+// Opens a file's form, reads up to 20 fields, and begins a signature in each signature field among them. Then
+// deletes the first field of page 1, and saves an update.
 
 #include <cstddef>
 #include <cstdint>

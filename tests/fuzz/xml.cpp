@@ -1,4 +1,4 @@
-// What loads is written, and what is written loads again as the same document.
+// Loads an XML document, writes it, and loads the result again. Both documents must be the same.
 #include <cstdint>
 #include <cstdlib>
 

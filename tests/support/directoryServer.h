@@ -6,8 +6,8 @@
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
-// A private slapd on a free port of 127.0.0.1. Its only entry below "O=Test Org" has this common name
-// and a certificate revocation list.
+// An LDAP server (slapd) on a free port of 127.0.0.1 for the duration of a test. Its only entry below "O=Test
+// Org" has the common name `name` and the certificate revocation list `list`.
 class DirectoryServer {
 public:
     explicit DirectoryServer(const std::string& list, const std::string& name = "認証局 1");

@@ -101,7 +101,7 @@ void LocalHttpServer::serve(int connection) {
     close(connection);
 }
 
-// False when the server ends or the time passes first.
+// Waits until one of the events happens. Returns false when the server ends or the time passes first.
 bool LocalHttpServer::waitFor(int connection, short events, milliseconds limit) const {
     std::array<pollfd, 2> polled = {{{connection, events, 0}, {stop_, POLLIN, 0}}};
     return poll(polled.data(), polled.size(), static_cast<int>(limit.count())) > 0 && !polled[1].revents;

@@ -13,8 +13,9 @@
 
 #include "support/environmentVariable.h"
 
-// An http server on a free port of 127.0.0.1 for the duration of a test. A handler answers each request, also
-// badly when the test wants that. The host is in no_proxy, so that a proxy of the machine isn't used.
+// An http server on a free port of 127.0.0.1 for the duration of a test. A handler answers each request. It
+// can also give wrong or incomplete answers, to test how clients handle them. The server's address is in
+// no_proxy, so that a proxy of the machine isn't used.
 //
 //     LocalHttpServer server([](const auto&) { return LocalHttpServer::Reply{.body = "hello"}; });
 //     fetchHttp({.address = server.address("/greeting")});
@@ -35,10 +36,10 @@ public:
         std::string body{};
         bool chunked = false;                     // instead of a Content-Length
         std::optional<std::size_t> closeAfter{};  // bytes of the body, then the connection is closed
-        bool silent = false;                      // nothing is sent until the server or the client ends
+        bool silent = false;                      // sends nothing; the connection stays open as with keepOpen
         std::chrono::milliseconds perByte{0};     // waits before each byte of the body
         bool keepOpen = false;  // the connection stays open until the server or the client ends
-        std::string raw{};      // sent as it is instead of all the above
+        std::string raw{};      // if not empty, sent in place of the status, headers and body
     };
 
     using Handler = std::function<Reply(const Request&)>;  // called in threads of the server
@@ -52,7 +53,8 @@ public:
     std::string address(const std::string& target = "/") const;
     std::vector<Request> requests() const;  // those received so far
 
-    // Makes the server close a connection, unanswered, when more than this much of a request's body has come.
+    // When more than `bytes` of a request's body have arrived and the body isn't complete yet, the server
+    // closes the connection without an answer.
     void refuseBodiesOver(std::size_t bytes) { largestBody_ = bytes; }
 
 private:

@@ -6,7 +6,8 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 
-// Counts the pages below a node of the page tree. Readers rely on /Parent and /Count, so both must be right.
+// Returns the number of pages below a node of the page tree. Expects that /Parent and /Count are right,
+// because viewers rely on them. Raises `mostKids` to the largest number of kids that a node has.
 inline long pagesBelow(PDF_Base::PDFDocument& document, PDF_Base::PDFDictionary& node,
                        std::size_t& mostKids) {
     using namespace PDF_Base;
@@ -25,8 +26,8 @@ inline long pagesBelow(PDF_Base::PDFDocument& document, PDF_Base::PDFDictionary&
     return count;
 }
 
-// Expects this number of pages, and no node with many kids: a reader that wants a page has to look at all
-// kids in front of it.
+// Expects this number of pages, and no node with many kids. A viewer that looks for a page has to read all
+// kids in front of that page.
 inline void expectBranches(PDF_Base::PDFDocument& document, long pageCount) {
     std::size_t mostKids = 0;
     auto& root = *PDF_Base::entry<PDF_Base::PDFDictionary>(document.getCatalog(), "/Pages", &document);

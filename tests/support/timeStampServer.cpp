@@ -6,7 +6,7 @@
 
 namespace {
 
-// The element at a place: where its content begins and ends.
+// Returns where the content of the element at `place` begins and ends.
 std::pair<std::size_t, std::size_t> contentAt(const std::string& der, std::size_t place) {
     const auto* const start = reinterpret_cast<const unsigned char*>(der.data());
     const unsigned char* content = start + place;
@@ -17,8 +17,8 @@ std::pair<std::size_t, std::size_t> contentAt(const std::string& der, std::size_
     return {begin, begin + static_cast<std::size_t>(size)};
 }
 
-// Adds an attribute certificate behind the other certificates. All elements around it have lengths of two
-// bytes.
+// Adds an attribute certificate behind the other certificates. Each element around it stores its length in
+// two bytes.
 std::string withAttributeCertificate(std::string token) {
     const std::string added("\xA2\x03\x02\x01\x01", 5);
     std::size_t place = 0, end = 0;

@@ -21,7 +21,7 @@ enum class TokenForm {
 //     PDF_DigSign::PDFStdTimeStamp(server.address(), "", "", 1)
 class TimeStampServer {
 public:
-    // Changes a reply before it is sent, for clients that must notice.
+    // Changes a reply before it is sent, to test whether a client notices.
     using Change = std::function<std::string(std::string reply)>;
 
     explicit TimeStampServer(const TestIdentity& authority = TestPki::timeStamper(), Change change = {});

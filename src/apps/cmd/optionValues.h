@@ -14,8 +14,8 @@
 // For options with Option::isStrict, checkRequests() has already refused such words.
 namespace quillmark::cmd {
 
-// Splits the text at any of the separators; blanks and line ends around the words are removed. When the text
-// ends with a separator, the last word is empty.
+// Splits the text at the separators. Several separators in a row count as one. Blanks and line ends around
+// the words are removed. When a separator stands behind the last word, an empty word is added at the end.
 std::vector<std::string> splitWords(std::string_view text, std::string_view separators = " ");
 
 // A value such as "<password> <path>", split into its first word and the unchanged rest. When the value is a

@@ -11,8 +11,8 @@ namespace PDF_DigSign {
 
 class PDFPfuTimeStampImpl;
 
-// Time stamps of the PFU service, through its operator's library "tslib" (libtslib.so). The address of the
-// service stands in the environment variable QUILLMARK_PFU_ENDPOINT; without it there are no tokens.
+// Gets time stamps from the PFU service, through the service's own library, libtslib.so. The environment
+// variable QUILLMARK_PFU_ENDPOINT must contain the address of the service. Without it, there are no tokens.
 class PDFSIGNER_EXPORT PDFPfuTimeStamp : public PDF_Base::TimeStamp {
 public:
     PDFPfuTimeStamp(const std::string& userId, const std::string& password);

@@ -16,7 +16,7 @@ namespace PLEXO_MERGE {
 enum class JoinedBookmarks { ALL = 0, TO_JOINED_PAGES = 1, NONE = 2 };
 
 // Writes one new document with the selected pages of the inputs. The comment on CPlexaMerge tells what else
-// comes along. An input that didn't open is null. The caller has checked that every selected page exists.
+// is copied. An input that didn't open is null. The caller has checked that every selected page exists.
 // Failures are exceptions. When an input can't be read, the exception is a Failure of the kind READING.
 PDFJOIN_EXPORT void joinPages(std::span<const std::shared_ptr<PDF_Base::OpenedDocument>> inputs,
                               std::span<const SelectedPage> selection, JoinedBookmarks bookmarks,

@@ -26,7 +26,9 @@ struct CFontInfo {
     // fonts.
     float wordSpace = 0;
     float charSpace = 0;  // added between characters
-    bool embed = true;    // so that people without the font see the text, too
+    // Whether the font is embedded, so that people without the font see the text, too. The first text in a
+    // font decides this for all later texts in that font.
+    bool embed = true;
 };
 
 // Changes the pages of a document, and writes and draws on them. Pages count from 1. Places and sizes are as

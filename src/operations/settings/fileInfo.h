@@ -119,7 +119,8 @@ public:
     // only letters that PDFDocEncoding has: those of Western Europe. With any other text, the operation that
     // writes the document may throw 3001 for the user's password, or 3002 for the owner's. Settings that were
     // read without the owner's password don't contain it. An output then keeps the password that its source
-    // has. When that password isn't known either, writing throws 3002.
+    // has. When that password isn't known either, writing throws 3002. outputDigsign() and
+    // outputSignDigsign() don't need the password as long as the protection stays the same.
 
     bool getHaveUserPassword() const;
     void setHaveUserPassword(bool have);

@@ -38,8 +38,8 @@ public:
     // The size of the visible area as the reader sees it; 0 x 0 when the page has none.
     double width() const { return width_; }
     double height() const { return height_; }
-    // The rotation of the page in degrees, clockwise: 0, 90, 180 or 270. Always 0 for a page without a
-    // visible area.
+    // The rotation of the page in degrees, clockwise: 0, 90, 180 or 270. Also 0 for a page without a visible
+    // area, and for a rotation that is no multiple of 90.
     int rotation() const { return rotation_; }
 
 private:

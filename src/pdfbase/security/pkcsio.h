@@ -39,6 +39,7 @@ public:
 
     // Reads the whole stream from its start, whatever its current position.
     [[nodiscard]] static bool readAll(std::istream& in, std::string& out);
+    // Writes at the start of the stream, whatever its current position.
     [[nodiscard]] static bool writeAll(std::ostream& out, const std::string& text);
 
     // Writes a PEM block. Returns the length of its base64 text with all line ends, or 0 after a failure.
@@ -49,9 +50,9 @@ public:
     // buffers with OPENSSL_free. Returns 1, or 0 after a failure.
     static int readPem(std::istream& in, char** name, char** header, unsigned char** data, long* length);
 
-    // Puts a password into `buffer`, as libcrypto expects it of a pem_password_cb. This is the password
-    // `given`; when `given` is null, the user is asked on the console. Returns the length of the password, or
-    // -1 when the user gives none.
+    // Puts a password into `buffer`, as a pem_password_cb of libcrypto does. When `given` isn't null, it is
+    // the password. Otherwise the user is asked on the console. Returns the length of the password, or -1
+    // when the user gives none.
     static int pemPassPhrase(char* buffer, int size, int verify, const char* given);
 
     // Whether a block named `found` is accepted where `wanted` is asked for.
@@ -59,7 +60,7 @@ public:
 
 protected:
     // Returns the bytes of the next object. The result is empty when the stream has no complete object, or
-    // when libcrypto would need too long to decode it.
+    // when libcrypto would need too much memory or time to decode it.
     static std::string readDerBytes(std::istream& in);
 
 private:

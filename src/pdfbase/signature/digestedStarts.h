@@ -12,9 +12,9 @@
 
 namespace PDF_Base {
 
-// Keeps digests of a file's bytes from the beginning up to the hole of each signature. A later signature in
-// the file covers the same bytes, and more. So its digest continues the longest of these digests, and the
-// bytes aren't read again.
+// Keeps, for each signature of a file, the digest of all bytes in front of the signature. A later signature
+// covers these bytes, too. So its digest continues the longest of the kept digests, and the bytes aren't read
+// again.
 class DigestedStarts {
 public:
     // Returns the digest of all signed bytes. EVP_DigestFinal_ex() has still to be called on it. Null when

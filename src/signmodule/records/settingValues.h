@@ -133,7 +133,8 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     // The passwords in the narrow encoding, cut to the part that PDF uses: the first 32 characters when
     // PDFDocEncoding has all of these, and otherwise the first 32 bytes. When the cut would divide a UTF-8
     // character, the whole character is kept, because its first bytes are needed to open the document. When
-    // the narrow encoding lacks a character, setUserPasswd() also keeps the password in UTF-8.
+    // the narrow encoding lacks a character, setUserPasswd() and setOwnerPasswd() also keep the password in
+    // UTF-8.
     using PasswordField = char[3 * WYN_PASSWORD_BYTES + 1];
     PasswordField userPassword = {};
     PasswordField ownerPassword = {};

@@ -1,5 +1,5 @@
-// Runs the Java programs beside this file, which test the binding, and has other readers judge what they
-// write.
+// Runs the Java programs beside this file, which test the Java binding. Other programs then check the files
+// that the Java programs have written.
 #include <gtest/gtest.h>
 
 #include "bindings/signerFolder.h"

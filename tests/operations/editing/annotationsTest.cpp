@@ -181,8 +181,8 @@ TEST(Annotations, HaveFiles) {
     EXPECT_EQ(info.writeAttachedFile("/dev/full"), 161);
     EXPECT_EQ(info.writeAttachedFile(folder.file("none/b.bin")), 161);
 
-    // An attached file is named after its path, also when another file was attached before. Empty files can
-    // be attached, too.
+    // An attached file gets its name from its path, also when another file was attached before. A name that
+    // the caller has set stays. Empty files can be attached, too.
     const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
     writeFile(folder.file("契約.txt"), "text");
     writeFile(folder.file("empty"), "");

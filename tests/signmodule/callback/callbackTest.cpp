@@ -17,7 +17,7 @@ using testing::IsEmpty;
 
 namespace {
 
-// Hands out `data` in pieces, and takes what is written as long as it `accepts`.
+// Reading gives `data` in pieces. Writing adds to `data` as long as `accepts` is true.
 class Bytes final : public LxNNStreamIO {
 public:
     explicit Bytes(std::string bytes = {}, int pieceSize = 8192) : data(std::move(bytes)), piece(pieceSize) {}
@@ -171,7 +171,7 @@ TEST(Callbacks, CarryBrowserMessages) {
 }
 
 TEST(Callbacks, FailWhenTheInputBreaksOff) {
-    // The part that arrives is a whole document.
+    // Before the input breaks off, either nothing or a whole document has arrived.
     const std::string whole = PdfBuilder::withPages(1).build();
     const std::string longer = whole + std::string(20000, '\n') + PdfBuilder::withPages(1).update(whole);
     for (std::size_t position : {std::size_t(0), whole.size(), longer.size()}) {

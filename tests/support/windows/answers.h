@@ -7,8 +7,9 @@
 #include <deque>
 #include <functional>
 
-// Plays the user: each dialog that the tested code opens gets the next answer, which has to close it. Answers
-// may open dialogs in turn. A dialog without an answer, or one left open, is a failure and gets closed.
+// Does what a user would do. Each dialog that the tested code opens gets the next answer, which has to close
+// the dialog. An answer may itself open more dialogs. When a dialog gets no answer, or stays open after its
+// answer, the test fails and the dialog is closed.
 class Answers : public QObject {
 public:
     using Answer = std::function<void(QWidget& dialog)>;
@@ -40,7 +41,7 @@ Control& control(const QWidget& window, const char* name) {
 // Presses a button as a user can: the test fails when the button is disabled.
 void press(const QWidget& window, const char* name);
 
-// Press OK or Cancel, also of a message box.
+// Press the OK or Cancel button of a dialog or message box.
 void pressOk(QWidget& dialog);
 void pressCancel(QWidget& dialog);
 // An answer that expects a message box with this text, and presses OK.
