@@ -1,6 +1,6 @@
 // The page's streams are decoded and joined into one. The resources of a page of the same document are
 // copied: otherwise the form would contain itself as soon as it is placed on that page. The resources of a
-// page of another document are fetched when the document is saved.
+// page of another document are copied when the document with the form is saved.
 
 #include "contents/pageForm.h"
 

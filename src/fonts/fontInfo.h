@@ -68,8 +68,9 @@ public:
     CFS_FontInfo(const CFS_FontInfo&) = delete;
     CFS_FontInfo& operator=(const CFS_FontInfo&) = delete;
 
-    // Opens the face of the family that is the most similar to the wanted style; returns a CreateResult. A
-    // weight of 0 or less stands for regular.
+    // Of all faces of the family, opens the one that is most similar to the wanted style. When the family
+    // isn't installed, a similar family may replace it. Returns a CreateResult. A weight of 0 or less stands
+    // for regular.
     int FS_CreateFont(const char16_t* family, int weight, bool italic);
 
     // When no font is open, the type is NO_FONT, and the results of the functions below mean nothing.
@@ -86,7 +87,7 @@ public:
     FS_FONTSIGNATURE FS_GetTrueTypeFontSignature() const;
     // Whether the font has characters of its own instead of those of Unicode.
     bool isFontSpecific() const;
-    // Whether the font's licence allows to embed it in documents.
+    // Whether the font's licence allows to embed it in documents. Returns false for the standard fonts.
     bool mayEmbed() const;
 
     bool FS_QueryGlyphExists(char32_t character) const;

@@ -256,8 +256,9 @@ private:
         }
     }
 
-    // Puts the thumbnails into their group, without the objects that pages have claimed. A thumbnail gets no
-    // place of its own when a page has claimed its picture.
+    // Puts the thumbnails into their group, without the objects that pages have claimed. When a page has
+    // claimed the picture of a thumbnail, the thumbnail's other objects are placed like those that several
+    // thumbnails need.
     void placeThumbnails() {
         const auto isTaken = [this](Index object) { return places_[object] != THUMBNAIL; };
         Objects& all = sections_.groups[Sections::THUMBNAILS];

@@ -14,8 +14,8 @@ namespace quillmark {
 KVL_EXPORT std::string utf16ToNarrow(std::u16string_view text);
 KVL_EXPORT std::u16string narrowToUtf16(std::string_view text);
 
-// The same for passwords, which never lose a letter: see wholePassword() in platform/passwordText.h. The
-// narrow password has at most `limit` bytes; the end of a longer password is lost.
+// The same for passwords. They keep the letters that the encoding lacks: see wholePassword() in
+// platform/passwordText.h. A narrow password that is longer than `limit` bytes is cut.
 KVL_EXPORT std::string passwordToNarrow(std::u16string_view text, std::size_t limit = std::string::npos);
 KVL_EXPORT std::u16string passwordToUtf16(std::string_view text);
 

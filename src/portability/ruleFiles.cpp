@@ -32,7 +32,8 @@ std::optional<std::uint32_t> parseNumber(std::string_view text, int base) {
 }
 
 // Returns the form of the text, which the byte-order mark and the first line tell. When they don't tell the
-// form, returns `byDefault`. Returns nothing for a text in UTF-8 or Shift_JIS, which aren't supported.
+// form, returns `byDefault`. Returns no value when a text without a byte-order mark contains "utf-8" or
+// "shift", because UTF-8 and Shift_JIS aren't supported.
 std::optional<TableTextForm> findForm(std::string_view bytes, TableTextForm byDefault) {
     using namespace std::string_view_literals;
     const auto startsWith = [&](char first, char second) {
@@ -205,7 +206,8 @@ public:
     }
 
 private:
-    // A charset without codecs is known, but texts can't be converted with it.
+    // Returns true also when the rule file has no `rule` element. The charset is registered then, but texts
+    // can't be converted with it.
     bool readCodecs(CconvCharset& charset, std::size_t from) const {
         const auto rule = rules_.element("rule", from);
         if (!rule) {

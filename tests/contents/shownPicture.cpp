@@ -82,7 +82,7 @@ std::string PicturePage::save(const std::string& before) {
 Points shownBy(const std::string& pdf) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), pdf);
-    constexpr int scale = 8;  // else points would be mixed
+    constexpr int scale = 8;  // at the real size, pdftoppm could mix points
     const ToolResult result = runTool({"pdftoppm", "-r", std::to_string(72 * scale), folder.file("in.pdf")});
     EXPECT_EQ(result.exitCode, 0);
     EXPECT_EQ(result.errors, "");

@@ -35,7 +35,7 @@ public:
     PDF_Base::PDFDocument document;
     std::unique_ptr<PDF_Base::PDFImage> image;
 
-    // The operators `before` paint the page under the picture.
+    // Returns the bytes of the document. `before` may hold operators that draw something behind the picture.
     std::string save(const std::string& before = {});
 
 private:

@@ -380,7 +380,7 @@ void XmlParserImpl::expandInLiteral(Literal kind, std::u16string& value) {
     }
     const UnicodeString& name = reference.entity.toString();
     if (kind == Literal::entityValue) {
-        // The reference is kept: it is replaced where the entity is used.
+        // The reference stays in the value of the new entity. It is replaced when the new entity is used.
         (value += u'&').append(uriText::view(name)) += u';';
         return;
     }

@@ -113,9 +113,9 @@ bool hasSmallOrder(const EVP_PKEY& key) {
 
 using BignumContextOwner = quillmark::CryptoOwner<BN_CTX, BN_CTX_free>;
 
-// Whether the generator of a DSA key has a prime order. With any other key, one signature value fits many
-// texts. Returns false also when the key's numbers are longer than the limits: libcrypto verifies nothing
-// with such numbers, and computing with them could take hours.
+// Whether the generator of a DSA key has a prime order. With any other generator, one signature value can fit
+// many texts. Returns false also when the key's numbers are longer than the limits: libcrypto verifies
+// nothing with such numbers, and computing with them could take hours.
 bool hasPrimeOrder(const EVP_PKEY& key) {
     constexpr int longestPrime = 10000, longestOrder = 256;  // bits
     const auto prime = numberOf(key, OSSL_PKEY_PARAM_FFC_P), order = numberOf(key, OSSL_PKEY_PARAM_FFC_Q),
@@ -131,7 +131,8 @@ bool hasPrimeOrder(const EVP_PKEY& key) {
 
 // Whether the generator of a DSA key was computed from the number 2, as the usual programs do it. Somebody
 // who chooses another generator can make the key fit a signature that was there before. Returns false also
-// when the key's prime is too long to be checked, or no prime. Returns true for keys that aren't DSA keys.
+// when the key's modulus isn't a prime number, or is too long to be checked. Returns true for keys that
+// aren't DSA keys.
 bool hasUsualNumbers(const EVP_PKEY& key) {
     constexpr int longestPrime = 4096;  // bits; to prove that a longer one is prime takes up to a minute
     if (EVP_PKEY_get_base_id(&key) != EVP_PKEY_DSA) {

@@ -10,9 +10,9 @@
 #include <cstring>
 #include <span>
 
-// Quick functions for long texts. They count good characters in steps of 64 bytes, and stop in front of the
-// first 64 bytes that need a closer look. The text must not have control characters other than white space.
-// In a mask, bit n stands for byte n.
+// Quick functions for long texts. They count good characters in steps of 64 bytes, and stop at the first 64
+// bytes that need a closer look. They always leave the last bytes of the text to the caller. The text must
+// not have control characters other than white space. In a mask, bit n stands for byte n.
 
 namespace quillmark {
 
@@ -68,9 +68,9 @@ struct PlainText {
     std::int64_t characters = 0;
 };
 
-// Counts the characters of a text in an encoding with ASCII and pairs. The first byte of a pair is never
-// ASCII. `mayLead` finds the bytes that begin a pair, unless they are the second byte of another pair.
-// `isDoubtful` finds the pairs that may be bad: `isGood` is called for these pairs.
+// Counts the characters of a text in which each character is one byte or a pair of bytes. The first byte of a
+// pair is never ASCII. `mayLead` finds the bytes that begin a pair, unless they are the second byte of
+// another pair. `isDoubtful` finds the pairs that may be bad: `isGood` is called for these pairs.
 template <typename MayLead, typename IsDoubtful, typename IsGood>
 [[gnu::flatten]] PlainText takePlainPairs(std::span<const std::uint8_t> bytes, MayLead mayLead,
                                           IsDoubtful isDoubtful, IsGood isGood) {
@@ -97,7 +97,7 @@ template <typename MayLead, typename IsDoubtful, typename IsGood>
         plain.length += 64;
         carried = leads >> 63;
     }
-    // The last character is left for the next step when it is cut.
+    // When only the first byte of the last pair was reached, this pair doesn't count.
     plain.length -= carried;
     plain.characters -= static_cast<std::int64_t>(carried);
     return plain;

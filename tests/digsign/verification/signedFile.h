@@ -20,7 +20,8 @@ public:
     // Adds a field for a signature. Its hole, the room for the value, is filled with zeros.
     void addField(const std::string& entries = usual);
     void sign(PDF_Base::SignatureContext context = {}, const TestIdentity& signer = TestPki::signer());
-    // Adds a field and fills its hole with what `make` returns, which gets the signed bytes and gives DER.
+    // Adds a field, and fills its hole with the result of `make`. `make` gets the signed bytes, and returns a
+    // signature in DER.
     void sign(const std::function<std::string(const std::string&)>& make, const std::string& entries = usual);
     // Fills the hole with a signature over these ranges, which become the /ByteRange. Bytes beyond the file's
     // end count as zeros.
@@ -42,14 +43,14 @@ private:
 
 constexpr std::size_t holeSize = 20000;
 
-// A document with its form. The sources of its objects live as long as it does.
+// An open document with the fields of its form.
 class OpenForm {
 public:
     explicit OpenForm(const std::string& file, const std::string& password = {});
 
     PDF_Base::PDFDocument document;
     PDF_Base::PDFAcroformList fields;
-    // A verifier for each field, which has read it.
+    // For each field, a verifier that has already read the field.
     std::vector<PDF_DigSign::PDFDigSignVerify> signatures;
 
 private:
@@ -59,15 +60,18 @@ private:
 
 struct TestSigner {
     const TestIdentity& identity;
-    std::function<std::string(const std::string& digest)> token =
-        {};                                               // for the SHA-256 of the signature value
-    std::function<void(PKCS7_SIGNER_INFO&)> change = {};  // before he signs
+    // Gets the SHA-256 digest of the signature value, and returns a time stamp for it.
+    std::function<std::string(const std::string& digest)> token = {};
+    // Called before the signer signs, to add signed attributes.
+    std::function<void(PKCS7_SIGNER_INFO&)> change = {};
 };
 
-// Each adds a signed attribute, for `change`: any attribute, the type of the content, or the certificate that
-// the signer vouches for, in the first or the second version.
+// Adds a signed attribute. `sequence` is its value in DER.
 void addAttribute(PKCS7_SIGNER_INFO& info, int type, const std::string& sequence);
+// Returns a function for TestSigner::change. It adds the type of the content as a signed attribute.
 std::function<void(PKCS7_SIGNER_INFO&)> statesType(int type);
+// Returns a function for TestSigner::change. It adds the type of the content, and the attribute in which the
+// signer names his certificate. This attribute has two versions.
 std::function<void(PKCS7_SIGNER_INFO&)> vouchesFor(const TestIdentity& identity, bool isSecondVersion,
                                                    int type = NID_pkcs7_data);
 

@@ -17,7 +17,7 @@ const unsigned char* bytesOf(const std::string& text) {
     return reinterpret_cast<const unsigned char*>(text.data());
 }
 
-// The sample written by qpdf. Objects keep their numbers' order but not the numbers.
+// The sample document, protected by qpdf. qpdf gives new numbers to the objects.
 class QpdfFile {
 public:
     QpdfFile(std::vector<std::string> options) {
@@ -49,7 +49,7 @@ TEST(Passwords, StatesOfProtectedFiles) {
         const char* password;
         int state;
         bool hasUser, hasOwner;
-        const char *user, *owner;  // stored afterwards
+        const char *user, *owner;  // what getUserPwd() and getOwnerPwd() return afterwards
     };
     const struct {
         const char *user, *owner;
@@ -110,7 +110,7 @@ TEST(Passwords, StatesOfProtectedFiles) {
     }
 }
 
-// qpdf's answer about a file with this password; its standard output.
+// Returns what qpdf prints about a file that this password opens. `question` is an option of qpdf.
 std::string askQpdf(const std::string& file, const std::string& password, const std::string& question) {
     const TemporaryFolder folder;
     writeFile(folder.file("ours.pdf"), file);
@@ -164,8 +164,8 @@ TEST(Passwords, OtherReadersOpenOurFiles) {
     }
 }
 
-// A typed password opens a document that was protected with its letters, and one that was protected with its
-// bytes.
+// A typed password opens a document that was protected with this password in PDFDocEncoding. It also opens a
+// document that was protected with the typed bytes.
 TEST(Passwords, AreTextsOrBytes) {
     const std::string umlauts = "\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC\xC3\xBC";
     const struct {
@@ -226,7 +226,8 @@ TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
     }
 }
 
-// With some keys the test of the owner password gives a usable result by chance; the user's key must survive.
+// The given password is tried as the user's and as the owner's. With the user's password, the second try must
+// not change the file key. Each identifier gives another key, so many are tried.
 TEST(Passwords, TheOwnerTestLeavesTheUsersKeyAlone) {
     for (const int revision : {2, 3}) {
         for (int i = 0; i < 300; ++i) {
