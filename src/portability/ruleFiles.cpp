@@ -206,8 +206,8 @@ public:
     }
 
 private:
-    // Returns true also when the rule file has no `rule` element. The charset is registered then, but texts
-    // can't be converted with it.
+    // Returns false when the `rule` element lacks the name of a codec. A charset without such an element is
+    // registered, but texts can't be converted with it.
     bool readCodecs(CconvCharset& charset, std::size_t from) const {
         const auto rule = rules_.element("rule", from);
         if (!rule) {

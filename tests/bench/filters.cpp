@@ -1,4 +1,5 @@
-// Filters over 100 MB of page-content-like text: Flate beside zlib alone, and LZW decoding.
+// Measures filters with 100 MB of text that looks like the contents of pages. The Flate filter is compared
+// with zlib alone. Of the LZW filter, only decoding is measured.
 
 #include <zlib.h>
 
@@ -50,8 +51,8 @@ FilterContTD filterOf(int type) {
     return filter;
 }
 
-// A simple encoder, only for measuring decoders: each code stands for two bytes, and a clear code comes
-// before the codes get wider.
+// A simple encoder, only for measuring decoders. Each code stands for one or two bytes. The table of codes is
+// cleared before a code would need more than 9 bits.
 Bytes packLzw(const Bytes& data) {
     Bytes packed;
     unsigned bits = 0;

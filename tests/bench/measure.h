@@ -15,7 +15,7 @@ double milliseconds(Work work) {
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The highest use of the whole process so far, in MiB.
+// The most memory that this process has used so far, in MiB.
 inline long peakMemory() {
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
@@ -55,7 +55,7 @@ Cost costOf(Work work, int runs = 3) {
     return best;
 }
 
-// The best of several runs of both. They run in turn, so that a busy moment hits both.
+// The best of several runs of both works. They run in turn, so that a busy moment hits both.
 template <class Work, class PeerWork>
 std::pair<Cost, Cost> costsInTurn(Work work, PeerWork peerWork, int rounds = 5) {
     std::pair<Cost, Cost> best{costOf(work, 1), costOf(peerWork, 1)};

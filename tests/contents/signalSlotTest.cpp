@@ -64,7 +64,7 @@ TEST(Signal, callsItsSlotsInOrderAndNoneThatEnded) {
     signal();
     EXPECT_EQ(heard, "ab");
     EXPECT_EQ(signal.getPeers().size(), 2U);
-    signal(1);  // nobody takes a number
+    signal(1);  // no slot takes a number
     EXPECT_EQ(heard, "ab");
 }
 

@@ -10,7 +10,7 @@
 #include "platform/textEncoding.h"
 #include "support/runTool.h"
 
-// What a page shows without its annotations, in few points.
+// Returns a small picture of a page without its annotations.
 inline std::string picture(const std::string& path, int page) {
     const std::string number = std::to_string(page);
     return runTool({"pdftoppm", "-hide-annotations", "-r", "50", "-f", number, "-l", number, path}, {},
@@ -18,8 +18,8 @@ inline std::string picture(const std::string& path, int page) {
         .output;
 }
 
-// Whether two pictures are alike. Smoothed edges may come out a little different, and `expected` more bytes
-// may be clearly different.
+// Whether two pictures are alike. Small differences don't count. One byte in a thousand may be clearly
+// different, and `expected` bytes more.
 inline bool looksLike(const std::string& first, const std::string& second, std::size_t expected = 0) {
     if (first.size() != second.size() || first.empty()) {
         return false;

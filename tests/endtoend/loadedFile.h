@@ -6,7 +6,7 @@
 #include "platform/textEncoding.h"
 
 // The main() of a program for scripts/corpus that reads a file. `report` prints the values of a file that
-// loads. For others "-" is printed as the first value, `name`.
+// loads. For a file that doesn't load, only `name` is printed, with the value "-".
 inline int reportFile(int argumentCount, char** arguments, const char* name,
                       void (*report)(PDF_Base::PDFDocument& document)) {
     quillmark::useUtf8WhenUnset();

@@ -1,4 +1,5 @@
-// The first page of a PDF file, placed in a new document and on itself; both are saved.
+// Places the first page of a PDF file on the first page of a second copy of the file, and then on itself.
+// Saves both documents.
 #include <cstdint>
 #include <exception>
 #include <sstream>

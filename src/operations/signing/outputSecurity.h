@@ -10,8 +10,8 @@ namespace QMPlexaCP {
 class QmCertInfos;
 class QmFileInfo;
 
-// Whether the document has the user's password and the permissions that the settings ask for, and a password
-// of its owner.
+// Whether the document already has the protection that the settings ask for: the same user password and
+// permissions. Of the owner password, only its presence is compared.
 bool hasProtection(const SharedDocument& document, const QmFileInfo& settings);
 
 // Returns the protection that the settings ask for: with passwords if `recipients` is null, otherwise for

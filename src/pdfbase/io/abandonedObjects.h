@@ -11,10 +11,11 @@ namespace PDF_Base {
 class FileContents;
 class PDFDocImpl;
 
-// Whether something was taken out of the document since it was opened, or a dictionary was added and emptied
-// again. The function compares the references in changed objects with those in the source. So the functions
-// that edit a document needn't report what they take out. The check is fast as long as few objects were
-// changed.
+// Whether the changes may have left objects that nothing needs any more. Returns true when a page was
+// deleted, and when a dictionary was added and emptied again. Returns true also when a changed object has
+// lost a reference, unless another changed object, a new object or the trailer has this reference. So the
+// functions that edit a document needn't report what they take out. The check is fast as long as few objects
+// were changed.
 bool hasAbandonedObjects(PDFDocImpl& document);
 
 // Returns the objects to which the trailer of the file refers, directly or through other objects. Reads each

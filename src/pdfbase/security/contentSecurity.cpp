@@ -83,8 +83,9 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
 
 // Tries the password in PDFDocEncoding first, then its bytes unchanged: some programs protect documents with
 // the unchanged bytes, and some callers have a password that isn't text. When neither fits, only the part in
-// front of the first zero or `passwordMark` is tried: a zero may end a text in a larger buffer, and the
-// document may be protected with the substitutes that stand in front of the mark.
+// front of the first zero or `passwordMark` is tried. A zero may end a text in a larger buffer. In front of
+// the mark, letters that the narrow encoding lacks have substitutes, and some documents are protected with
+// these.
 void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     const auto isWrong = [&security] {
         return security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER;

@@ -76,9 +76,8 @@ public:
     std::span<const unsigned char> signatureValue() const;
     std::string timeStampToken() const;  // the DER of the token for this value; empty when there is none
 
-    // The certificate whose key has signed the content, once judge() has found it. Before that, and when
-    // judge() doesn't find it, returns the only certificate in the signature, or null when the signature has
-    // no certificate or several.
+    // Returns the certificate whose key has signed the content, once judge() has found it. Otherwise, returns
+    // the only certificate in the signature, or null when the signature has no certificate or several.
     X509* signer() const;
     const std::vector<quillmark::X509Owner>& certificates() const { return certificates_; }
     std::string encoding() const;         // in DER, without padding

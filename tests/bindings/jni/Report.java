@@ -7,7 +7,7 @@ import java.io.PrintStream;
 import java.util.Arrays;
 import quillmark.wynmodule.*;
 
-/** The binding's side of tests/bindings/agreementTest.py, which tells what the commands print. */
+/** Does through the Java binding what tests/bindings/agreementTest.py compares with WynCmd. */
 class Report {
     private static final String password = "契約書署名検証合格証";
     private static final WynModule module = new WynModule();

@@ -262,8 +262,8 @@ TEST(CharsetStreams, LoseNothingBehindALongEnglishBeginning) {
         LxKVLStream stream(&source, nullptr);
         EXPECT_EQ(readAll(stream).substr(2 * english.size()), iconvText("UTF-8", "UTF-16LE", text));
     }
-    // The stream finds the encoding from the first 2048 bytes. With one of these lengths, they end within a
-    // character.
+    // The stream finds the encoding from the first 2048 bytes. With one of the lengths below, these bytes end
+    // within a character.
     for (std::size_t length = 2040; length < 2049; ++length) {
         const std::string text = "Für " + std::string(length, 'e') + "ü";
         std::istringstream source(text + "!");

@@ -108,7 +108,7 @@ TEST_F(UserStoreTest, SignsAndDecryptsWithAnImportedKey) {
     const long size = BIO_get_mem_data(decrypted.get(), &data);
     EXPECT_EQ(std::string(data, static_cast<std::size_t>(size)), text);
 
-    // The private key is not in the object, so a container with it cannot be had.
+    // The object doesn't hold the private key itself, so it can't write a container with the key.
     std::ostringstream saved;
     EXPECT_FALSE(found.savePkcs12(saved, "secret", "name"));
     EXPECT_EQ(saved.str(), "");

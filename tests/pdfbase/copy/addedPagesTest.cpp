@@ -8,7 +8,8 @@ using namespace PDF_Base;
 
 namespace {
 
-// Checks that the annotations of a page name only each other, and that no two pages share one.
+// Checks that no annotation refers to an annotation of another page, and that no two pages share an
+// annotation.
 void expectOwnAnnotations(PDFDocument& document) {
     std::set<IndirectObj> onOthers;
     for (int number = 1; number <= document.getPageNum(); ++number) {
@@ -35,7 +36,8 @@ void expectOwnAnnotations(PDFDocument& document) {
     }
 }
 
-// The names that the form lists, each with the number of its widgets.
+// Returns a line for each field: its name, the number of its widgets, and "signed" when the field has a
+// value.
 std::string fieldsOf(PDFDocument& document) {
     auto* const form = entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document);
     std::string fields;
@@ -51,8 +53,8 @@ std::string fieldsOf(PDFDocument& document) {
 
 }  // namespace
 
-// Deleting the notes of a page doesn't touch those of its copy. The second copies of both pages share the
-// second copy of their field.
+// Deleting the notes of a page doesn't touch those of its copy. Pages 3 and 4 are copies of both pages of the
+// source, and share one copy of the field "Both pages".
 TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
     PdfBuilder pdf = textPages("A", 2);
     pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R 92 0 R]>>>>";
@@ -140,7 +142,7 @@ TEST(AddedPages, ShareWhatTheSameFileHas) {
     const std::string file = saved(both, false);
     EXPECT_EQ(countOf(file, "/Mine"), 1);
     EXPECT_EQ(countOf(file, "/Yours"), 1);
-    // New documents have nothing in common, however alike.
+    // New documents never count as the same file, even when they are alike.
     PDFDocument a;
     PDFDocument b;
     PDFDocument target;
@@ -159,7 +161,7 @@ TEST(AddedPages, BelongToTheDocument) {
     EXPECT_TRUE(b.document.isThisPageInDoc(&a.document, page));
     EXPECT_TRUE(b.document.isThisPageInDoc(&b.document, page));
     EXPECT_EQ(b.document.getPageNum(), 2);
-    EXPECT_THROW(saved(b.document, true), std::exception);  // the source's bytes cannot hold them
+    EXPECT_THROW(saved(b.document, true), std::exception);  // an update can't add pages of other documents
 }
 
 TEST(AddedPages, FileKeys) {

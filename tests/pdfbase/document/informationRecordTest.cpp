@@ -75,7 +75,7 @@ TEST(InformationRecord, TextsAreCutAndNeverRunOn) {
 
 TEST(InformationRecord, Dates) {
     EXPECT_EQ(written({2006, 3, 7, 9, 5, 1, '+', 9, 0}), "D:20060307090501+09'00'");
-    EXPECT_EQ(written({}), "D:1999");  // the default: not stated
+    EXPECT_EQ(written({}), "D:1999");  // a default date leaves the old text
     EXPECT_EQ(written({1980, 1, 1, 0, 0, 0, '+', 0, 0}), "D:19800101000000+00'00'");
     EXPECT_EQ(written({0, 0, 0, 0, 0, 0, '\0', 0, 0}), "");
     for (const char* text : {"D:2006", "D:200603", "D:20060307090501", "D:20060307090501-00'30'"}) {

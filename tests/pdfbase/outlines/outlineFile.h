@@ -8,15 +8,15 @@
 #include "pdfbase/document/document.h"
 #include "support/pdfBuilder.h"
 
-// A bookmark of a test file: "/Dest[...]" or "/A<<...>>", and how far down it stands.
+// A bookmark of a test file.
 struct Bookmark {
-    int depth;
-    std::string title;  // "(A)"
-    std::string target;
+    int depth;           // 0 for a bookmark that lies in no other bookmark
+    std::string title;   // such as "(A)"
+    std::string target;  // "/Dest[...]" or "/A<<...>>"
 };
 
-// Three pages (3, 5, 7) and these bookmarks, which are the objects from 101 on; 100 is their root. All are
-// closed.
+// Returns a file with three pages, the objects 3, 5 and 7. The bookmarks are the objects from 101 on, and 100
+// is their root. All bookmarks are closed.
 PdfBuilder withBookmarks(const std::vector<Bookmark>& bookmarks);
 
 struct LoadedFile {

@@ -1,5 +1,5 @@
-// Many programs write one list of pictures for all pages. Without a page, the file must lose the pictures
-// that only this page showed, and no other.
+// Many programs write one list of pictures for all pages. When a page is deleted or left out, the file must
+// lose the pictures that only this page showed, and no others.
 
 #include <gtest/gtest.h>
 
@@ -73,8 +73,8 @@ TEST(SharedPictures, GoWithTheirPages) {
     }
 }
 
-// A small file can name contents of any length for thousands of pages. Nobody waits for hours: the pictures
-// stay then.
+// In a small file, thousands of pages can have very long contents. Reading them all would take hours, so the
+// search for pictures that nobody needs ends early, and all pictures stay.
 TEST(SharedPictures, StayWhenContentsTakeTooLong) {
     constexpr int count = 60;
     for (const bool isShort : {false, true}) {

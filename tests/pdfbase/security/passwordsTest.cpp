@@ -226,8 +226,8 @@ TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
     }
 }
 
-// The given password is tried as the user's and as the owner's. With the user's password, the second try must
-// not change the file key. Each identifier gives another key, so many are tried.
+// A given password is tried as the user's and as the owner's. When it is the user's, the other try must not
+// change the file key. The key depends on the file's identifier, so the test uses many identifiers.
 TEST(Passwords, TheOwnerTestLeavesTheUsersKeyAlone) {
     for (const int revision : {2, 3}) {
         for (int i = 0; i < 300; ++i) {
