@@ -1,6 +1,7 @@
 // Every table begins with a header, whose numbers have fixed widths. The columns of the table follow one
 // after the other. A column has the same kind of number for all entries. The numbers of a column have 0, 8,
-// 16 or 32 bits, so that every number begins at a byte.
+// 16 or 32 bits, so that every number begins at a byte. Only the last column in the table of shared objects
+// has one bit for each object.
 
 #include "linearizer/hintTables.h"
 
@@ -180,8 +181,8 @@ private:
         return table.take();
     }
 
-    // Adds a table with one entry for each page that has a thumbnail. Adds nothing when the thumbnails don't
-    // follow each other in the file.
+    // Adds a table with one entry for each page in `sections_.thumbnails`. Adds nothing when the thumbnails
+    // don't follow each other in the file.
     void addThumbnails() {
         std::vector<Number> skipped;
         std::vector<Number> counts;

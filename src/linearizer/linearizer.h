@@ -16,7 +16,7 @@ namespace PDF_Linearizer {
 // The result of opening a source.
 enum PDFSTATE : std::int32_t {
     LINEARIZER_OPEN = 100,
-    LINEARIZER_UNSUPPORTED = 101,     // a version, security handler or cipher that we don't know
+    LINEARIZER_UNSUPPORTED = 101,     // an unknown security handler or cipher, or no version behind "%PDF-"
     LINEARIZER_NOT_READABLE = 102,    // the source can't be read, or has no pages
     LINEARIZER_OPEN_OPTIMIZED = 103,  // open, and already arranged for the web
     LINEARIZER_LOCKED = 104,          // the password, or key and certificate, doesn't fit
@@ -32,7 +32,7 @@ enum PDFLinearizeState : std::int32_t {
 
 // The errors of CPDFLinearizer, thrown by value.
 enum PDFLinearizeErr : std::int32_t {
-    LINEARIZE_SOURCE_FAILED = 1,  // the source can't be read, or there is none
+    LINEARIZE_SOURCE_FAILED = 1,  // there is no readable source, or a path is null
     LINEARIZE_ERROR = 8,          // any other error
 };
 
@@ -59,8 +59,7 @@ struct B_EncryptionTD {
 
 // Writes a document anew so that a browser shows its first page before the rest has arrived. On request, the
 // output gets other information, view settings and protection. Settings that aren't made stay as they are in
-// the source. The same settings give the same document as with PLEXO_ENCRYPT::CPDFEncryptFile, only in
-// another order.
+// the source.
 //
 // A source stream must stay open as long as this object lives. When the source couldn't be opened, the
 // getters return false, 0 or null, and GetFirstPage() and DoLinearizePDF() throw.
@@ -69,7 +68,7 @@ public:
     // All constructors throw a PDFLinearizeErr for a null path and for a stream that has already failed.
 
     // A null pointer means that there is no password. When `length` is 0, the password ends at its first zero
-    // byte.
+    // byte, or after 32 bytes.
     CPDFLinearizer(const char* path, PDFSTATE& state, const unsigned char* password, unsigned int length);
     CPDFLinearizer(std::istream& source, PDFSTATE& state, const unsigned char* password, unsigned int length);
     // Constructors for documents that are encrypted for certificates.
@@ -96,7 +95,8 @@ public:
     // setPDFUserInfo(), or else those of the source. Returns null when there are none.
     const char* getPDFUserInfo() const;
 
-    // --- settings for the output. The setters return false for a value that isn't accepted.
+    // --- settings for the output. The setters return false for a value that isn't accepted. They have no
+    // effect when the source couldn't be opened.
 
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     // The next two functions may return true for a request that is refused, for example when the source

@@ -6,7 +6,7 @@
 #include "platform/runtimeLibrary.h"
 #include "portability/charsetRegistry.h"
 
-// Makes the only registry of the process, and finds the folder with its tables.
+// Makes the registry of character sets that the whole process uses, and finds the folder with its tables.
 
 namespace quillmark {
 

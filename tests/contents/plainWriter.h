@@ -14,7 +14,7 @@ public:
     const std::string& text() const { return getInternalBuffer().toString(); }
 };
 
-// One call, and all that it is to write.
+// A call, and the text that the call must write.
 struct WriterCase {
     std::function<void(PlainWriter&)> draw;
     std::string written;

@@ -1,6 +1,7 @@
-// For scripts/corpus: places a file's first page on a blank page of the same size, in a new document and in
-// its own. Both must look the same, and the source as before. Prints the exit code of "qpdf --check" for what
-// is as expected, or what differs. Leaves out encrypted, faulty and turned pages.
+// A program for scripts/corpus. It places the first page of a file on a new page of the same size, once in a
+// new document and once at the end of the file itself. The new pages must look like the first page without
+// its annotations, and the first page must look as before. Prints 0 when all is well, or else what is wrong.
+// Leaves out files that are encrypted or faulty, and files whose first page is turned.
 
 #include <optional>
 #include <string>
@@ -44,7 +45,8 @@ void place(PDFDocument& source, PDFDocument& target) {
     contents.outputContents();
 }
 
-// What is wrong with the file; nothing when it's left out.
+// Returns what is wrong with the file. Returns an empty text when all is well, and no value when the file is
+// left out.
 std::optional<std::string> problemOf(const std::string& path) {
     PDFDocument source;
     source.acceptLaterVersions();

@@ -1,4 +1,5 @@
-// A picture file, and what it becomes in documents without and with soft masks.
+// The input is a picture file. The picture goes into two documents: one whose version has no soft masks, and
+// one whose version has them.
 #include <cstdint>
 #include <stdexcept>
 

@@ -1,5 +1,5 @@
-// Any PDF file as what a signature shows: its first page goes into the field of another document, which is
-// saved as an update.
+// The input is a PDF file. Its first page becomes the picture of a signature field in another document. This
+// document is then saved as an update.
 #include <cstdint>
 #include <exception>
 #include <sstream>

@@ -32,7 +32,8 @@ inline std::string repeated(const std::string& text, int count) {
     return result;
 }
 
-// A number as files have it, in so many bytes.
+// Both functions return the number in `width` bytes. The highest byte comes first in bigEndian(), and last in
+// littleEndian().
 inline std::string bigEndian(std::uint64_t value, int width) {
     std::string bytes;
     while (width-- > 0) {
@@ -45,7 +46,8 @@ inline std::string littleEndian(std::uint64_t value, int width) {
     return {bytes.rbegin(), bytes.rend()};
 }
 
-// An element in DER; certificates and signatures consist of such elements.
+// An element of ASN.1. Certificates and signatures consist of such elements. The length always takes four
+// bytes.
 inline std::string tagged(int tag, const std::string& value) {
     return std::string{static_cast<char>(tag), '\x84'} + bigEndian(value.size(), 4) + value;
 }

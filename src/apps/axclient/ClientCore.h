@@ -55,7 +55,7 @@ public:
     int parseCertReply(std::string_view reply, std::span<unsigned char> target) const;
     // Copies the address of the next page from the server's reply, and a zero behind it. Returns the length
     // of the address. When the reply has no attribute for the address, copies an empty text and returns 1.
-    // Returns -1 when the server refused, and when the address doesn't fit.
+    // Returns -1 when the reply's result isn't "OK", and when the address doesn't fit.
     int parseSignReply(std::string_view reply, std::span<char> redirect) const;
     // Copies the text of the reply's result, and a zero behind it. The text is "OK", or tells why the server
     // refused. Returns -1 when the reply has no such text, and when the text doesn't fit.

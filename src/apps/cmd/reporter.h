@@ -67,7 +67,7 @@ public:
     void setModuleNameText(std::string_view text) { moduleNameText_ = text; }
     const std::string& moduleNameText() const { return moduleNameText_; }
     static std::string_view noticeText() { return "Signs and verifies PDF documents."; }
-    // Prints the program's name, then the screen.
+    // Prints the program's name and purpose, and then the usage text in `screen`.
     void printUsage(std::string_view screen);
 
     bool hasFailed() const { return hasFailed_; }          // a failure was printed

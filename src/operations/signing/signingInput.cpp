@@ -71,7 +71,8 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
 }
 
 void SigningContext::scanFields() {
-    // Several signatures may state the same end, and any of them may be forged: none is left out.
+    // The fields by the position where the signed bytes end. Several signatures may state the same position,
+    // and any of them may be forged, so none is left out.
     std::multimap<std::int64_t, int> fieldsByEnd;
     constexpr std::size_t smallestRoom = 256;  // for a signature that is made elsewhere
     std::set<std::string> readContents;

@@ -1,6 +1,6 @@
-// Pages of other documents are put into copies of the nodes of the page tree, which only this file gets. Such
-// a page goes into the same node as the next page that the document itself has. When no such page follows,
-// the page goes into the root.
+// A save copies nodes of the page tree, and puts the pages of other documents into these copies. So the
+// document itself doesn't change. A page of another document goes into the same node as the next page that
+// the document itself has. When no such page follows, the page goes into the root.
 
 #include "pdfbase/copy/merging.h"
 
@@ -145,7 +145,7 @@ void placeOwnPages(PDFDocImpl& document) {
         appendTo(*kids, page->getPageIndObj()->clone(true));
         const auto* const count = numberIn(entry(&node, "/Count", document.owner));
         setNumber(node, "/Count", count ? count->getInt() + 1 : ownPages);
-        page->keepInherited();  // comes first, because a page with a parent inherits its values
+        page->keepInherited();  // later, it would store the values of the new parent
         page->changeParent(root->clone(true).get());
     }
 }

@@ -14,7 +14,7 @@ namespace PDF_Base {
 // The steps by which a save writes the pages that were added to a document, and all that belongs to them.
 
 // Puts the document's own new pages into the page tree, behind its other pages. Functions that delete, move
-// or insert pages call this function first, while the new pages still stand behind the other pages.
+// or insert pages call this function first, because they need all of the document's own pages in the tree.
 void placeOwnPages(PDFDocImpl& document);
 
 // The catalog's reference to a dictionary, such as "/Pages". The dictionary and the reference are made when
@@ -78,7 +78,7 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
 void mergeThreads(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
 void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,
                       PlannedChanges& changes);
-// Lists the layers that came along with the pages. Hidden layers stay hidden.
+// Adds the layers of the copied pages and objects to the file's list of layers. Hidden layers stay hidden.
 void mergeLayers(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
 // Gives a new document the output intents of its sources, if these are the same in all of them.
 void mergeOutputIntents(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);

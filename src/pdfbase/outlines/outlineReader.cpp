@@ -1,6 +1,6 @@
 // A bookmark is read first, then all bookmarks below it, then its next sibling. No function calls itself,
-// because a file may nest its bookmarks very deeply. A row ends at a bookmark that was read before, because
-// the links of a damaged file may form a circle.
+// because a file may nest its bookmarks very deeply. A row of siblings ends at a bookmark that was read
+// before, because the links of a damaged file may form a circle.
 
 #include "pdfbase/outlines/outlineReader.h"
 
@@ -15,8 +15,9 @@ namespace PDF_Base {
 
 namespace {
 
-// Whether the dictionary is a bookmark below `above`. The links of a damaged file may lead to any other
-// object, even to a page. Such an object must stay as it is when bookmarks are edited or deleted.
+// Whether the dictionary is a bookmark: it has a title, or names `above` as its parent. The links of a
+// damaged file may lead to any other object, even to a page. Such an object must stay as it is when bookmarks
+// are edited or deleted.
 bool isBookmark(PDFDictionary& dictionary, const PDFDictionary* above, PDFDocument* document) {
     return isPresent(dictionary.getValueOf("/Title")) || entry(&dictionary, "/Parent", document) == above;
 }

@@ -36,7 +36,9 @@ struct NamedFilters {
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;
     std::map<std::string, B_EncryptType> methods;
-    const PDFDictionary* streamFilter = nullptr;  // borrowed; holds /Recipients and /EncryptMetadata
+    // The filter that may hold /Recipients and /EncryptMetadata. It belongs to the /Encrypt dictionary. Null
+    // when there is no such filter.
+    const PDFDictionary* streamFilter = nullptr;
 };
 std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt);
 

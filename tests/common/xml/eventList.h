@@ -4,14 +4,14 @@
 
 #include "common/xml/LxXmlParser.h"
 
-// The events of a document as one line: <name attribute='value'>, </name>, texts as they are, and for the
-// events of nextToken() &name; [CDATA] (blanks) <?instruction?> <!--comment--> <!doctype>. With
-// Errors::reported, the parser notes errors in a list and reads on.
+// The events of a document as one text. Tags read <name attribute='value'> and </name>, and texts stand as
+// they are. With Reading::tokens, there are also &name; [CDATA] (blanks) <?instruction?> <!--comment--> and
+// <!doctype>. With Errors::reported, the parser adds errors to `errors` and reads on.
 struct EventList {
     static std::string utf8(const icu::UnicodeString& text);
 
     std::string events;
-    std::string errors;  // "code message" of each, divided by line feeds; a thrown one ends the events
+    std::string errors;  // a line "code message" for each error; a thrown error ends the events
     std::string end;     // "line:column" behind the last event
 };
 

@@ -97,7 +97,8 @@ TEST(XmlParser, AnswersAboutTheCurrentElement) {
 }
 
 TEST(XmlParser, ReadsEveryEncodingAlike) {
-    // Characters of two to four bytes lie across the ends of all blocks.
+    // The parser reads this text in several blocks. In some encodings, a character lies across the end of a
+    // block.
     const std::string start = "<a b='漢'>\r\n", lines = "漢字 abc\r<b/>中\n", end = "</a>\r\n<!--漢-->";
     const auto document = [&](const std::string& encoding, const std::string& letters) {
         std::string text = "<?xml version=\"1.0\"" +

@@ -198,8 +198,9 @@ TEST(Certificate, Dates) {
         {"20491231235959Z", false},
         {"20491231235958Z", true},
         {"201103300141", false},
+        // The last three mean the present time.
         {"no date", true},
-        {"19690101000000Z", true},  // both mean now
+        {"19690101000000Z", true},
         {nullptr, true},
     };
     for (const auto& [date, valid] : cases) {
@@ -257,7 +258,7 @@ TEST(Certificate, Pkcs12) {
         EXPECT_FALSE(loadPkcs12(certificate, withoutMac.output, "wrong"));
         EXPECT_TRUE(loadPkcs12(certificate, withoutMac.output, "secret"));
     }
-    // The file states itself how many rounds of work its password takes, here far too many.
+    // A file itself says how many rounds of work its password takes. This file asks for far too many.
     const auto* start = reinterpret_cast<const unsigned char*>(old.data());
     const quillmark::Pkcs12Owner endless(d2i_PKCS12(nullptr, &start, static_cast<long>(old.size())));
     const ASN1_INTEGER* rounds = nullptr;
@@ -273,7 +274,7 @@ TEST(Certificate, Pkcs12) {
         certificate,
         replaced(scrypt, "\x02\x01\x02\x02\x01\x01\x02\x03\x01", "\x02\x01\x40\x02\x01\x40\x02\x03\x01"),
         "secret"));
-    // libcrypto works out the public number of such a key, and signs with it for hours.
+    // A key with numbers of 10,000 bytes is refused. libcrypto would take very long to sign with it.
     const std::string usual = makePkcs12(signer, "secret");
     EXPECT_FALSE(loadPkcs12(certificate, withKey(usual, "secret", keyOfLength(10'000, true)), "secret"));
     EXPECT_FALSE(loadPkcs12(certificate, withKey(usual, "secret", keyOfLength(10'000, false)), "secret"));
@@ -296,7 +297,8 @@ TEST(Certificate, Pkcs12) {
     certificate.getSubject(types, names);
     EXPECT_THAT(names, ElementsAre("20910101000000Z"));
 
-    // When a file holds two keys, the one for signing is chosen, if both belong to the same person.
+    // Each of these files holds two keys, and the better one for signing is chosen. When the keys belong to
+    // two possible signers, the file is refused.
     using Subject = std::vector<TestNameEntry>;
     const auto issue = [](const Subject& subject, const char* usage, const char* until = "",
                           const TestIdentity* issuer = nullptr, const char* address = "office@example.com") {

@@ -1,5 +1,5 @@
-// Stands in for the Amano service's library. A token is a SEQUENCE of its own kind, which ends with the
-// SHA-512 of the data. The environment variable VENDOR_STUB chooses what goes wrong.
+// Stands in for the Amano service's library. Its tokens are no real time stamps: each is a SEQUENCE that ends
+// with the SHA-512 of the data. The environment variable VENDOR_STUB chooses what goes wrong.
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>

@@ -121,7 +121,7 @@ TEST(SavedSecurity, NewPasswords) {
     }
 }
 
-// Some writers say that everything is encrypted, and leave the metadata plain.
+// Some programs write that everything is encrypted, but leave the metadata plain.
 TEST(SavedSecurity, MetadataThatCannotBeDecryptedStayAsTheyAre) {
     const struct {
         const char *cipher, *type;

@@ -129,7 +129,8 @@ TEST(Loading, NewestDefinitionCounts) {
         builder.objects[11] = "(kept)";
         std::string file = builder.build(form);
         for (const char* text : {"(newer)", "(newest)"}) {
-            // Both revisions' "startxref" stand within the last 300 bytes.
+            // The revisions are so short that the last 300 bytes hold several "startxref". The last one
+            // counts.
             file = revisionOf(10, text).update(file, PdfBuilder::TABLE);
         }
         Loaded loaded(file);
@@ -140,7 +141,8 @@ TEST(Loading, NewestDefinitionCounts) {
 }
 
 TEST(Loading, RowsOfCrossReferenceStreams) {
-    // Object 5 has the generation 1, 6 became free; rows without a type are of type 1.
+    // The first file gives object 5 the generation 1, and deletes object 10. The rows of the second file have
+    // no type, which means type 1.
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = "(ten)";
     const std::string base = builder.build();
@@ -165,13 +167,14 @@ TEST(Loading, RowsOfCrossReferenceStreams) {
     for (const unsigned number : {5U, 6U, 12U}) {
         EXPECT_EQ(offsets.json(number), offsets.json(1));
     }
-    // The next number follows the highest of any row; numbers beyond the limit don't count.
+    // The number of a new object is one above the highest number that has a row. Numbers outside the valid
+    // range don't count.
     EXPECT_EQ(offsets.document.addObject(new PDFNull)->getNumber(), 13U);
     Loaded far(withRows("/W[0 2 0]/Index[8388608 1 -5 1 4294967301 1]", std::string{0, at, 0, at, 0, at}));
     EXPECT_EQ(far.document.addObject(new PDFNull)->getNumber(), 11U);
 }
 
-// If deleted objects were still read, a save would bring them back, although no other reader shows them.
+// If deleted objects were still read, a save would bring them back, although other programs don't show them.
 TEST(Loading, DeletedObjectsStayDeleted) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = "(ten)";
@@ -179,7 +182,8 @@ TEST(Loading, DeletedObjectsStayDeleted) {
     Loaded deleted(replaced(file, " 00000 n ", " 00001 f "));
     EXPECT_EQ(deleted.json(10), "null");
     EXPECT_EQ(deleted.document.addObject(new PDFNull)->getNumber(), 11U);
-    // In this file the table calls an object free that only the stream beside it lists.
+    // The table of a hybrid file may call an object free, when only the cross-reference stream lists the
+    // object. Such an object isn't deleted.
     const std::string hybrid =
         replaced(builder.build(PdfBuilder::HYBRID), " 65535 f \n", " 65535 f \n10 1\n0000000000 00000 f \n");
     EXPECT_EQ(Loaded(hybrid).json(10), R"("u:ten")");
@@ -237,7 +241,7 @@ TEST(Loading, UnpacksNoMoreThanADocumentNeeds) {
                  std::runtime_error);
 }
 
-// Before signing, all objects are looked at, and dropped again.
+// Each of these object streams alone may be unpacked, but not all of them one after the other.
 TEST(Loading, UnpacksNoMoreOneAfterTheOther) {
     std::string content = "20 0 " + std::string(50'000'000, ' ') + "0";
     for (int i = 0; i < 2; ++i) {
@@ -245,7 +249,7 @@ TEST(Loading, UnpacksNoMoreOneAfterTheOther) {
             packWithFlate({reinterpret_cast<const std::uint8_t*>(content.data()), content.size()}, 1);
         content.assign(packed->begin(), packed->end());
     }
-    for (const std::string last : {"", "/ASCIIHexDecode"}) {  // which drops the blanks
+    for (const std::string last : {"", "/ASCIIHexDecode"}) {  // ASCIIHexDecode drops the blanks
         PdfBuilder builder = PdfBuilder::withPages(1);
         for (int i = 0; i < 8; ++i) {
             builder.objects[10 + i] = streamObject(
@@ -271,7 +275,8 @@ TEST(Loading, UnpacksNoMoreOneAfterTheOther) {
     }
 }
 
-// The last filter of each section drops the blanks that the first one gives.
+// The last filter of each section drops the blanks that the other filters unpack. The limit counts these
+// blanks, too.
 TEST(Loading, CountsWhatSectionsUnpackOnTheWay) {
     const auto blanks = packWithFlate(*packWithFlate(std::vector<std::uint8_t>(1'000'000, ' ')));
     for (const auto& [sections, isLoaded] : {std::pair(10, true), {300, false}}) {
@@ -289,7 +294,8 @@ TEST(Loading, CountsWhatSectionsUnpackOnTheWay) {
     }
 }
 
-// Each of these texts goes on to the end of the file, so that reading them all would take for ever.
+// These texts lack their closing brackets, so each text goes on to the end of the file. Reading many such
+// texts would take very long.
 TEST(Loading, ReadsObjectsThatLieInEachOtherForAWhile) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     constexpr unsigned last = 60;
@@ -301,10 +307,11 @@ TEST(Loading, ReadsObjectsThatLieInEachOtherForAWhile) {
     EXPECT_TRUE(loaded.object(last));
     EXPECT_THROW(
         for (unsigned number = 10; number < last; ++number) { loaded.object(number); }, std::runtime_error);
-    EXPECT_THROW(loaded.object(4), std::runtime_error);  // nothing counts as missing
+    EXPECT_THROW(loaded.object(4), std::runtime_error);  // null would mean that object 4 is missing
 }
 
-// Each of these sections begins in a comment, and goes on to the end of the last one.
+// A "%" stands in front of each section, so the earlier sections take it for a comment. That is why each
+// section goes on to the end of the file.
 TEST(Loading, ReadsSectionsThatLieInEachOtherForAWhile) {
     for (const auto& [sections, isLoaded] : {std::pair(100, true), {2000, false}}) {
         std::string file = PdfBuilder::withPages(1).build();
@@ -399,7 +406,8 @@ TEST(Loading, ContentsThatAreLostWithTheirSource) {
     }
 }
 
-// Readers show all of a content whose length is wrong, so all of it must come along.
+// Viewers show the whole content of a stream, even when its /Length is wrong. So the whole content must be
+// read.
 TEST(Loading, ContentsWithAWrongLength) {
     const std::string content = "0 0 m % the end, or an endless one";
     const std::string picture = "a picture\nendstream endobj or what looks so to a reader";

@@ -6,7 +6,7 @@
 
 #include "pdfbase/document/document.h"
 
-// Edits the pages of a document, and a plain list of what they show in the same way. Positions count from 0.
+// Makes the same edit in a document and in `list`, which tells what each page shows. Positions count from 0.
 struct EditedPages {
     enum Edit { INSERT_BLANK, DELETE, SWAP, MOVE };
 

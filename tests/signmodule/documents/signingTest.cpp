@@ -127,7 +127,8 @@ TEST_F(SignDocuments, HavePasswordsThatOtherReadersUnderstand) {
     const struct {
         const char* encoding;
         const char16_t* text;
-        std::string password, letters;  // in UTF-8, and one byte each
+        // `password` is in UTF-8. `letters` holds the bytes with which qpdf must open the document.
+        std::string password, letters;
     } cases[] = {{"UTF-8", u"Grüße", "Grüße", "Gr\xFC\xDF\x65"},
                  {"UTF-8", u"Für Jürgen Müllers Büro in Köln", "Für Jürgen Müllers Büro in Köln",
                   "F\xFCr J\xFCrgen M\xFCllers B\xFCro in K\xF6ln"},
@@ -510,7 +511,7 @@ TEST_F(SignDocuments, JudgeTheSignersChain) {
                                  .issuer = &issuer,
                                  .extensions = {{"crlDistributionPoints", "URI:" + server.address(target)}}});
     };
-    // A responder that says of every certificate that it was revoked.
+    // An OCSP responder that knows only the certificate `withdrawn`, which was revoked.
     const TemporaryFolder folder;
     writeFile(folder.file("issuer"), TestPki::intermediate().certificatePem());
     writeFile(folder.file("signer"), TestPki::ocspSigner().certificatePem());

@@ -6,8 +6,8 @@
 
 namespace jbig2 {
 
-// The types that the decoder understands. Segments of other types are passed over. A region with one of these
-// types is kept for later segments. A region whose type is higher by 2 or 3 is drawn at once.
+// The types that the decoder understands. A region with one of these types is kept for later segments. A
+// region whose type is higher by 2 or 3 is drawn at once. Segments of all other types are passed over.
 enum SegmentType : int {
     SYMBOL_DICTIONARY = 0,
     TEXT_REGION = 4,
