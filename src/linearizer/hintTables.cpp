@@ -141,7 +141,7 @@ private:
         table.put(static_cast<Number>(count.width), 16);
         table.put(length.least, 32);
         table.put(static_cast<Number>(length.width), 16);
-        table.put(0, 32);  // the whole page counts as its contents
+        table.put(0, 32);  // all bytes of a page count as its contents
         table.put(0, 16);
         table.put(0, 32);
         table.put(static_cast<Number>(length.width), 16);

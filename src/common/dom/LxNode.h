@@ -14,11 +14,11 @@ class LxNamedNodeMap;
 class LxNodeIterator;
 class LxNodeList;
 
-// A node of a document tree. Its document makes it and must outlive it. A parent holds one reference to each
-// child; results of type LxPtr hold one, too, but plain pointers don't. In pull mode (see LxDocument), the
-// functions that return neighbouring nodes load as much as they need, so they can throw the errors of the
-// parser. Several threads may read a tree, also in pull mode. While one thread changes the tree, no other
-// thread may use it.
+// A node of a document tree. Its document makes it and must outlive it. A parent holds a reference to each
+// child. A result of type LxPtr also holds a reference to its node, but a plain pointer doesn't. In pull mode
+// (see LxDocument), the functions that return neighbouring nodes load as much as they need, so they can throw
+// the errors of the parser. Several threads may read a tree, also in pull mode. While one thread changes the
+// tree, no other thread may use it.
 class TRELCOMMON_EXPORT LxNode : public LxRCObject {
 public:
     using UnicodeString = icu::UnicodeString;

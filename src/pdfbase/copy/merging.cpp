@@ -145,7 +145,7 @@ void placeOwnPages(PDFDocImpl& document) {
         appendTo(*kids, page->getPageIndObj()->clone(true));
         const auto* const count = numberIn(entry(&node, "/Count", document.owner));
         setNumber(node, "/Count", count ? count->getInt() + 1 : ownPages);
-        page->keepInherited();  // later, it would store the values of the new parent
+        page->keepInherited();  // after changeParent(), it would store the new parent's values
         page->changeParent(root->clone(true).get());
     }
 }

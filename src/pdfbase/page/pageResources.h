@@ -10,8 +10,8 @@
 namespace PDF_Base {
 
 // Gives names to the fonts and XObjects that a page's contents use. Several objects of this class may work on
-// the same dictionaries at a time: addFont() and addXObject() give no name that stands for something else
-// there.
+// the same dictionaries at a time: addFont() and addXObject() never give a name that stands for another
+// object in the same dictionary.
 class PDFCORE_EXPORT PageResources {
 public:
     explicit PageResources(PDFDocument* document);  // with new, empty resources

@@ -33,7 +33,7 @@ bool loadPkcs12(PDFCert& certificate, const std::string& bytes, const char* pass
     return certificate.loadPkcs12(in, password);
 }
 
-// The key is protected by 2 * 1 * 65536 rounds.
+// Makes a file whose key is protected by 2 * 1 * 65536 rounds of scrypt.
 std::string makeScryptPkcs12(const TestIdentity& identity, const char* password) {
     using quillmark::CryptoOwner;
     std::string salt = "salt";

@@ -200,7 +200,7 @@ TEST(Loading, AnObjectIsFoundByItsNumber) {
     }
 }
 
-// A few kilobytes may stand for any number of objects, or for gigabytes of blanks.
+// A few kilobytes of packed data may hold millions of objects, or gigabytes of blanks.
 TEST(Loading, UnpacksNoMoreThanADocumentNeeds) {
     const struct {
         std::string object;

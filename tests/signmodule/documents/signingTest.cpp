@@ -359,7 +359,7 @@ TEST_F(SignDocuments, WarnOfARevokedTimeStamp) {
     }
 }
 
-// Each case changes a job that would go well; the first step that fails tells its code.
+// Each case changes a job that would succeed. The result is the code of the first step that fails.
 TEST_F(SignDocuments, TellTheFirstFailure) {
     const EnvironmentVariable english("LC_ALL", "en_US.UTF-8");
     const std::string signedFile = sign(plain);
