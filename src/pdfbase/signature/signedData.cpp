@@ -186,13 +186,13 @@ bool statesType(const CMS_SignerInfo& info, int type) {
 // Whether the signed bytes may have been meant as something else. A signer signs the attributes, or the
 // content when there are no attributes. So somebody could show a signed document as the attributes of a
 // signature, or signed attributes as a document.
-bool isTakenForOther(const CMS_SignerInfo& info, SignedContent kind, const GiveContent& content) {
+bool isTakenForOther(const CMS_SignerInfo& info, bool isDetached, const GiveContent& content) {
     constexpr char startOfAttributes = 0x31;
     if (hasAttributes(info)) {
         return holdDocument(info);
     }
     bool isTaken = false;
-    if (kind == SignedContent::DETACHED) {
+    if (isDetached) {
         static_cast<void>(content([&](std::string_view block) {
             isTaken = block.starts_with(startOfAttributes);
             return false;
@@ -397,7 +397,8 @@ SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& 
     // signer would prove nothing, but his time stamp could be taken for that of the first signer.
     const bool isSound = EVP_MD_get_size(digest) >= SHA_DIGEST_LENGTH &&
                          sk_CMS_SignerInfo_num(CMS_get0_SignerInfos(data_.get())) == 1 &&
-                         statesType(*info, wantedType) && !isTakenForOther(*info, kind, content) &&
+                         statesType(*info, wantedType) &&
+                         !isTakenForOther(*info, CMS_is_detached(data_.get()), content) &&
                          (kind != SignedContent::TIME_STAMP ||
                           X509_check_purpose(signer_, X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1);
     return isSound ? SignatureVerdict::VALID : SignatureVerdict::INVALID;

@@ -602,6 +602,15 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         const auto content = [bytes = text](const PDF_Base::TakeBlock& take) { return take(bytes); };
         EXPECT_EQ(data->judge(PDF_Base::SignedContent::DIGEST, content), verdict);
     }
+    // A signature whose /SubFilter promises a digest may still be detached. Then it is judged alike.
+    for (const auto& [text, verdict] :
+         {std::pair("1", PDF_Base::SignatureVerdict::INVALID), {"0", PDF_Base::SignatureVerdict::VALID}}) {
+        for (const auto kind : {PDF_Base::SignedContent::DETACHED, PDF_Base::SignedContent::DIGEST}) {
+            const auto data = PDF_Base::SignedData::read(by({{TestPki::signer()}})(text));
+            const auto content = [bytes = text](const PDF_Base::TakeBlock& take) { return take(bytes); };
+            EXPECT_EQ(data->judge(kind, content), verdict) << text;
+        }
+    }
 }
 
 // In the forged files, a viewer that follows the standard would show something that nobody has signed. The
