@@ -17,7 +17,7 @@ public:
     virtual void finish() = 0;
 };
 
-// Makes text lean when there is no italic font for it.
+// Slants the letters of a text when there is no italic font for it.
 class ItalicSimulation : public TextEffect {
 public:
     explicit ItalicSimulation(PDFContentByte& writer) : writer_(writer) {}

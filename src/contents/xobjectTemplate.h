@@ -30,7 +30,7 @@ public:
     Rectangle getBoundingBox() const { return box_; }
     void setBoundingBox(const Rectangle& box) { box_ = box; }
 
-    // The marks around the text of a form field.
+    // Write the operators that stand before and behind the text of a form field.
     void beginVariableText();
     void endVariableText();
 
@@ -46,7 +46,7 @@ public:
     // Adds the object to the template's own resources, and returns its name there.
     PDFName showImport();
 
-    // The natural size of the picture or page that the template shows; 0 when it has none.
+    // The natural size of the picture or page that the template shows; 0 when it shows neither.
     virtual float getOriginHeight() const { return 0; }
     virtual float getOriginWidth() const { return 0; }
 

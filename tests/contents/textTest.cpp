@@ -16,7 +16,7 @@ namespace {
 
 const std::string noFont = "Font and size must be set before writing any text";
 
-// A form to write into, with a font that has been asked for.
+// A form to write into. Its font is already set.
 struct TextForm {
     PDFDocument document;
     DrawnForm form{&document};
@@ -214,7 +214,7 @@ struct Dots {
     long ink = 0;              // also of gray dots
 };
 
-// The page at 144 dots an inch, which are two for each point.
+// The page as it looks with 144 dots per inch, which means two dots per point.
 Dots dotsOf(const std::string& file) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), file);
@@ -288,12 +288,13 @@ TEST(Text, looksBoldAndLeansAtItsPlace) {
     };
     const Dots plain = show(false, false);
     EXPECT_GT(show(false, true).ink, plain.ink * 105 / 100);
-    // The plain letters behind the leaning ones stand where they stood before, in all three lines.
+    // The last two letters of each line are upright. They stand at the same place, whether the letters before
+    // them are slanted or not.
     const Dots leaning = show(true, false);
     const auto last = static_cast<std::ptrdiff_t>(2 * (20 + 5 * 14.44 + 1));
     EXPECT_TRUE(
         std::equal(plain.columns.begin() + last, plain.columns.end(), leaning.columns.begin() + last));
-    // Each letter "H" is 14 points high: its top goes 3 points, thus 6 dots, to the right.
+    // Each letter "H" is 14 points high. Slanting moves its top 3 points to the right, which are 6 dots.
     const auto firstBlack = [](const Dots& dots, int row) {
         const auto begin = dots.black.begin() + row * dots.width;
         return std::find(begin, begin + dots.width, true) - begin;

@@ -1,4 +1,5 @@
-// Reads bytes as text of the character set that the first byte chooses, and writes that text in another one.
+// Reads bytes as text in one character set, and writes this text in another character set. The first byte of
+// the data chooses the first character set, and the second byte chooses the second one.
 
 #include <cstddef>
 #include <cstdint>

@@ -1,4 +1,5 @@
-// A BMP file as a scanned seal. What comes out must be a whole BMP file again.
+// Reads the data as the BMP file of a scanned seal. When the conversion succeeds, the output must be longer
+// than the 62 bytes of a BMP file's headers. When it fails, the output must not be longer.
 #include <cstdint>
 #include <cstdlib>
 #include <sstream>

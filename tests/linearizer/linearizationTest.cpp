@@ -1,4 +1,4 @@
-// What other readers make of optimised files, and what the hints say about them.
+// Tests whether other programs can read web-optimised files, and whether the hints in these files are right.
 
 #include <gmock/gmock.h>
 
@@ -17,8 +17,8 @@ using testing::HasSubstr;
 
 namespace {
 
-// A page tree of three levels. The pages inherit resources, which the root holds directly, and some also a
-// box or a rotation.
+// A page tree of three levels. All pages inherit the resources and the /MediaBox of the root. Two pages also
+// inherit a rotation, and the other two a /CropBox.
 PdfBuilder inheriting() {
     PdfBuilder builder;
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R>>";
@@ -37,7 +37,8 @@ PdfBuilder inheriting() {
     return builder;
 }
 
-// Pages 1, 3 and 4 have thumbnails, of which two share a colour space; an article runs over the pages.
+// The pages 1, 3 and 4 have thumbnails. Two of the thumbnails share a colour space. An article runs over the
+// same three pages.
 PdfBuilder withThumbnails() {
     PdfBuilder builder = PdfBuilder::withPages(5);
     for (const int page : {0, 2, 3}) {
@@ -65,8 +66,8 @@ PdfBuilder withThumbnails() {
     return builder;
 }
 
-// Each page's picture and its thumbnail have the same colours, as some programs write them; the last page is
-// its own thumbnail.
+// Each page shows a picture. The page's thumbnail uses the same colour space object as the picture, as some
+// programs write it. The picture of the last page is also the thumbnail of this page.
 PdfBuilder withThumbnailsOfPictures() {
     PdfBuilder builder = PdfBuilder::withPages(4);
     for (int page = 0; page < 4; ++page) {
@@ -94,7 +95,7 @@ PdfBuilder withEverything() {
     builder.objects[22] = "<</Title(stream 12 0 R endobj xref)/Parent 20 0 R/Prev 21 0 R/Dest[5 0 R/Fit]>>";
     builder.objects[23] = "<</S/JavaScript/JS 24 0 R>>";
     builder.objects[24] = streamObject("", "app.alert\\(1\\)");
-    // A widget whose parent is listed nowhere else.
+    // A widget whose parent field is missing in the form's /Fields.
     std::string& page = builder.objects[5];
     page.insert(page.size() - 2, "/Annots[31 0 R]");
     builder.objects[30] = "<</T(listed)/FT/Tx/V(a)>>";
@@ -115,7 +116,7 @@ PdfBuilder withEverything() {
     return builder;
 }
 
-// 300 pages that share 400 fonts, ten each.
+// 300 pages that share 400 fonts. Each page uses ten of them.
 PdfBuilder withSharedFonts() {
     PdfBuilder builder = PdfBuilder::withPages(300);
     constexpr int firstFont = 1000;
@@ -150,7 +151,7 @@ PdfBuilder withPageTwice() {
     return builder;
 }
 
-// The names list a file that is attached to two pages.
+// The document's list of attached files has a file that is also attached to two pages.
 PdfBuilder withSharedAttachment() {
     PdfBuilder builder = PdfBuilder::withPages(3);
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(a)20 0 R]>>>>>>";
@@ -289,11 +290,13 @@ TEST(Linearization, KeepsWhatNoPageNeeds) {
     }
 }
 
-// Other tools judge the tables of pages, shared objects and bookmarks. This test looks at the rest.
+// Other tools judge only the tables of pages, shared objects and bookmarks. So this test reads the hints
+// itself.
 TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
     const struct {
         PdfBuilder builder;
-        std::vector<std::pair<const char*, std::string>> groups;  // by key, how the first object begins
+        // The keys of the groups, each with a text that the first object of the group contains.
+        std::vector<std::pair<const char*, std::string>> groups;
     } cases[] = {{withEverything(),
                   {{"/O", "/Type /Outlines"},
                    {"/V", "/FT /Tx"},
@@ -323,7 +326,7 @@ TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
     const Hints none(optimized(PdfBuilder::withPages(2).build()));
     EXPECT_FALSE(none.has("/T") || none.has("/O") || none.has("/A") || none.has("/V"));
 
-    // Three thumbnails, the second one behind a page without; two of them share an object.
+    // The pages 1, 3 and 4 have thumbnails. Two of the thumbnails share an object.
     const std::string file = optimized(withThumbnails().build());
     const Hints hints(file);
     EXPECT_EQ(hints.at("/T", 8), 3);
@@ -333,8 +336,8 @@ TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
               0U);
 }
 
-// The hints have the order of the file, which begins with the page that is shown first. Tools that overlook
-// /P expect the order of the document instead.
+// The hints have the order of the file, which begins with the page that is shown first. The entry /P names
+// this page. Some tools ignore /P, and expect the order of the document instead.
 TEST(Linearization, HintsBeginWithThePageThatIsShownFirst) {
     constexpr std::size_t pageCount = 4;
     PdfBuilder builder = PdfBuilder::withPages(pageCount);
@@ -411,7 +414,8 @@ TEST(Linearization, TakesPagesOfOtherDocuments) {
     }
 }
 
-// Branches are made below any node of a page tree, and also when a document has got pages of others.
+// A node of the page tree that has many pages gets branches, wherever the node stands. This is also true when
+// pages of other documents were added.
 TEST(Linearization, LongPageTreesGetBranches) {
     PdfBuilder nested = PdfBuilder::withPages(25);
     nested.objects[2] = "<</Type/Pages/Count 25/Kids[100 0 R 101 0 R]/MediaBox[0 0 200 100]/Resources<<>>>>";
@@ -454,8 +458,8 @@ TEST(Linearization, LongPageTreesGetBranches) {
     }
 }
 
-// A document whose objects were packed would otherwise double its size. Documents for readers of PDF 1.4 stay
-// unpacked. Callers may ask for the other form.
+// A document whose objects were packed gets packed objects again, because otherwise its size could double.
+// Documents that old viewers for PDF 1.4 can read stay unpacked. Callers may ask for the other form.
 TEST(Linearization, PacksWhatWasPacked) {
     for (const auto form : {PdfBuilder::TABLE, PdfBuilder::HYBRID, PdfBuilder::OBJECT_STREAMS}) {
         const bool wasPacked = form == PdfBuilder::OBJECT_STREAMS;

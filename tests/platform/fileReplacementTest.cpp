@@ -68,7 +68,7 @@ TEST(FileReplacement, FailureLeavesTheOldFile) {
     setrlimit(RLIMIT_FSIZE, &small);
     FileReplacement replacement(path);
     replacement.stream() << std::string(1000000, 'x');
-    replacement.stream().clear();  // a caller that forgets an error does not make it undone
+    replacement.stream().clear();  // commit() must fail even after the caller has cleared the error
     const bool committed = replacement.commit();
     setrlimit(RLIMIT_FSIZE, &old);
     EXPECT_FALSE(committed);

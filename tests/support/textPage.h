@@ -12,7 +12,7 @@
 #include "platform/hexText.h"
 #include "support/pdfBuilder.h"
 
-// A document of one page that lines of text are put on, one below the other.
+// A document for tests of text. show() adds lines of text to its first page, one below the other.
 class TextPage {
 public:
     explicit TextPage(const std::string& file = emptyPage()) : source_(file) {
@@ -26,7 +26,7 @@ public:
     static constexpr int left = 40;
     static constexpr int size = 20;
 
-    // Shows a line that begins at `left`, in this size.
+    // Adds a line of text that begins at `left`. The font gets the size `size`.
     void show(PDF_Base::Font& font, const icu::UnicodeString& text) {
         PDF_Base::FontDetails& details = *font.getFontDetail();
         PDF_Base::PDFPage& page = *document_.getPage(1);

@@ -4,9 +4,9 @@
 
 namespace TrelCommon {
 
-// Throw an LxError with the fixed text of its code. `sourceId` selects the operation from the list in the
-// .cpp; an id without an operation gives an empty source. Pass LxEmptyString::EMPTY_VALUE for texts that a
-// code doesn't use.
+// Throw an LxError with the fixed text of its code. `sourceId` tells which operation failed: it is an index
+// of the list in throwError.cpp. When the list has no such operation, the source of the error is empty. Pass
+// LxEmptyString::EMPTY_VALUE for texts that a code doesn't use.
 [[noreturn]] void throwLibError(unsigned short code, int sourceId, const icu::UnicodeString& argument,
                                 const icu::UnicodeString& detail);
 [[noreturn]] void throwIOError(unsigned short code, int sourceId, const icu::UnicodeString& text);

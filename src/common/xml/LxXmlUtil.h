@@ -35,7 +35,8 @@ public:
     static LxName makeQName(LxName prefix, LxName localPart);
     static UnicodeString makeQNameStr(const UnicodeString& prefix, const UnicodeString& localPart);
     // Returns a name for messages, such as "{namespace}:name". The two namespaces of XML itself give
-    // "xml:name" and "xmlns:name". Without a namespace, the result is only the name.
+    // "xml:name" and "xmlns:name". The result is only the name when there is no namespace, and for the
+    // attribute "xmlns".
     static UnicodeString makeNSQNameStr(const UnicodeString& namespaceUri, const UnicodeString& localPart);
     static UnicodeString& appendName(UnicodeString& text, LxName name);
 };

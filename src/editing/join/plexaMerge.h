@@ -53,8 +53,9 @@ public:
     // isn't exactly one output.
     [[nodiscard]] int InitInputFile(std::istream* const* inputs, std::uint16_t inputCount,
                                     std::ostream* const* outputs, int outputCount);
-    // Opens an input. Returns 1, or 0 when it needs another password. An input that is no document also gives
-    // 1; MergeSelectFile() reports it when one of its pages is selected.
+    // Opens an input. Returns 0 when the input needs another password, and otherwise 1. The result is also 1
+    // when the input can't be opened for another reason. MergeSelectFile() then fails if a page of this input
+    // is selected.
     [[nodiscard]] int SetSourcePassword(std::istream* input, const unsigned char* password,
                                         unsigned int length);
     // Adds an input that is open already, in place of the two functions above.
@@ -80,7 +81,8 @@ public:
     // can't be read or names an input or page that doesn't exist, 1000 an input can't be read, 1003 the
     // output failed. Other failures are exceptions.
     [[nodiscard]] int MergeSelectFile();
-    // Writes the result to another output, with `request` in place of the settings.
+    // Writes the result to `output`. The values in `request` replace those that were set by SetDestInfo() and
+    // the functions below it, up to setPDFUserInfo().
     [[nodiscard]] int MergeSelectFile(std::ostream& output, const PDF_Base::OutputRequest& request);
 
 private:

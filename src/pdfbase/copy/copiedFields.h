@@ -35,7 +35,8 @@ public:
     };
     Copy& copyOf(PDFDictionary& original, int time) { return copies_[{&original, time}]; }
 
-    // Reads the fields that were added to the form since the last call. Call this function before isListed().
+    // Reads the fields that were added to the form since the last call. Reads all fields again when the
+    // form's list has changed in another way. Call this function before isListed().
     void readForm(PDFDocImpl& document);
     bool isListed(const IndirectObj& field) const { return listed_.contains(field); }
     // Gives the copy of a listed field a name of its own, and remembers the copy as listed.

@@ -71,8 +71,8 @@ public:
     void setLoadOption(const int& option);
     // Makes load() read only what a quick look at the page count, the version and the protection needs.
     void setScreenShowLoad(const bool& quick);
-    // Also loads documents whose header names a later version than 1.7. Without this call, such documents are
-    // refused. Objects that only later versions have stay as they are.
+    // After this call, load() accepts documents whose header names a later version than 1.7. Otherwise load()
+    // refuses them. Objects that only later versions have stay as they are.
     void acceptLaterVersions();
 
     // Load a document. Return a B_LoadResult, or throw a B_PlexaErr.
@@ -86,8 +86,9 @@ public:
     // --- objects
 
     // Returns the object that the reference names; null when there is no such object, or when it is damaged.
-    // Throws a std::exception when the source fails, or when a content can't be decrypted. With `decrypt`
-    // false, the strings and streams of an encrypted source are returned as they are stored.
+    // Throws a std::exception when the source fails, when a content can't be decrypted, or when reading would
+    // take too much time or memory. With `decrypt` false, the strings and streams of an encrypted source are
+    // returned as they are stored.
     PDFObject* parseIndirectObj(PDFIndirect* reference, bool decrypt = true);
     // Gives the object the next free number. Returns the reference to the object.
     PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
@@ -129,8 +130,8 @@ public:
     // Returns 100 for PDF 1.0 to 107 for PDF 1.7, and 0 for a text that names none of these versions.
     int CheckPDFVersion(const char* text);
     // Both functions return a number like CheckPDFVersion(text). The first one returns the version of the
-    // source; a source with a later version than 1.7 counts as 1.7. The second one returns the version that
-    // setVersion() asked for, or else the version of the source.
+    // source. When the header of the source names a later version than 1.7, the source counts as 1.7. The
+    // second one returns the version that setVersion() asked for, or else the version of the source.
     int CheckSourceFilePDFVersion();
     int CheckDestFilePDFVersion();
     int CheckPDFVersion();  // the same as CheckDestFilePDFVersion()

@@ -70,8 +70,9 @@ public:
     bool setUserPwd(const unsigned char* password, unsigned length);
     bool setOwnerPwd(const unsigned char* password, unsigned length);
     void setPermission(int permissions);
-    bool setPKIEnkey(const B_PKIProperty* recipients,
-                     int count);  // adds to the earlier recipients
+    // Adds to the earlier recipients. The recipients count only when the filter type is FILTER_PUBLIC_KEY;
+    // see setFilterType().
+    bool setPKIEnkey(const B_PKIProperty* recipients, int count);
     void setNoneEncrypt() { requested_ |= requestPlain; }
     void setFilterType(B_ENCRYPT_FILTER_TYPE type) { filterType_ = type; }
     void setRevision(int revision);

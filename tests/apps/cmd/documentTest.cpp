@@ -29,7 +29,7 @@ protected:
         user.stores.put("ADDRESSBOOK", TestPki::intermediate());
     }
 
-    // The options of a new visible signature without questions about the certificate.
+    // The options for a new visible signature. The signer's certificate isn't checked.
     Words signWith(const TestIdentity& signer) const {
         const std::string path = user.file("my  key.p12");
         writeFile(path, makePkcs12(signer, "secret"));
@@ -149,7 +149,7 @@ TEST_F(Documents, TellAboutTheirSignatures) {
     EXPECT_EQ(mistyped.output, "");
 }
 
-// A good signature must not hide a forged one: other readers show both.
+// A good signature must not hide a forged one, because other viewers show both.
 TEST_F(Documents, CannotHideASignature) {
     const std::string widget = "/Type/Annot/Subtype/Widget/Rect[0 0 0 0]/P 3 0 R";
     const struct {
@@ -311,7 +311,7 @@ TEST_F(Documents, AreProtected) {
     EXPECT_EQ(protectionOf(readFile(out), "秘"), "closed");
 
     // Only the first 32 bytes of a password count. Here they end in the middle of a character. The owner has
-    // the same password.
+    // the same password, and qpdf reports only the owner for a password that is too long.
     const std::string lengthy = "秘密秘密秘密秘密秘密秘密";
     protectWith(lengthy);
     EXPECT_THAT(protectionOf(readFile(out), lengthy), testing::EndsWith("owner"));
@@ -411,7 +411,8 @@ TEST_F(Documents, OfARevokedSignerAreNotValid) {
                   "Verify [1] : Valid.\nCertificates [1] : " + test.verdict + "\n");
     }
 
-    // A verification that asks for a new list renews the kept one for others, too.
+    // A verification without "cache" always fetches the revocation list. It stores this list, and later
+    // verifications use it.
     const TestIdentity later = listed("/list");
     expectSuccess(signWith(later) + Words{"-in", in, "-out", out});
     list = makeCrl(TestPki::intermediate(), {});

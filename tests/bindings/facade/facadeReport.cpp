@@ -1,5 +1,5 @@
-// The facade's side of tests/bindings/agreementTest.py, which tells what the commands print. For
-// scripts/benchmark-bindings there is "sign KEY.p12 PASSWORD IN OUT", too.
+// Runs functions of the facade for tests/bindings/agreementTest.py, which tells what this program prints. The
+// command "sign KEY.p12 PASSWORD IN OUT" is for scripts/benchmark-bindings.
 #include <fstream>
 #include <iostream>
 #include <string>
@@ -60,7 +60,7 @@ int sign(const WynModule& module, char** words) {
     settings.signType = 3;
     settings.appearanceType = 0;
     settings.sigField.name = u"Signature1";
-    std::vector<char> room(2 << 16);  // files are moved in pieces of 4 kB otherwise
+    std::vector<char> room(2 << 16);  // otherwise files are read and written in pieces of 4 kB
     std::ifstream input;
     std::ofstream output;
     input.rdbuf()->pubsetbuf(room.data(), 1 << 16);

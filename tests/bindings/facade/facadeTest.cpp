@@ -1,4 +1,5 @@
-// Runs a program that is built with the facade's compiler, and has other readers judge what it signs.
+// Runs a program that is built with the facade's compiler, and lets other programs check the file that it
+// signs.
 #include <gtest/gtest.h>
 
 #include "bindings/signerFolder.h"

@@ -71,14 +71,14 @@ TEST(PDFDigSignVerify, AgreesWithOtherReaders) {
     std::ostringstream report;
     EXPECT_TRUE((*form.fields.begin(0))->verifySignature(nullptr, 0, report));
 
-    // The signer comes first, and certificates are appended.
+    // getCerts() appends to the list, and begins with the signer's certificate.
     std::vector<PDFCert> certificates(1);
     ASSERT_TRUE(first.getCerts(certificates));
     ASSERT_EQ(certificates.size(), 4u);
     EXPECT_EQ(
         X509_cmp(reinterpret_cast<X509*>(certificates[1].getX509()), TestPki::signer().certificate.get()), 0);
 
-    // The file as it was signed first is a whole signed document again.
+    // signedVersion() gives the file as it was when the signature was made.
     EXPECT_EQ(signedVersion(first), once);
     EXPECT_THAT(pdfsig(signedVersion(first)), HasSubstr("Total document signed"));
     std::ostringstream contents;
@@ -98,7 +98,7 @@ TEST(PDFDigSignVerify, AgreesWithOtherReaders) {
     }
 }
 
-// Each signature is valid for the bytes that a careless reader of these ranges would take.
+// Each signature fits the bytes that its /ByteRange names. So only the ranges can show that it isn't valid.
 TEST(PDFDigSignVerify, RefusesRangesThatHideSomething) {
     SignedFile file;
     file.addField();
@@ -192,8 +192,8 @@ TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
     }
 }
 
-// The field holds its signature dictionary itself, in place of a reference to it. The signature in there has
-// to be the one that was put into the hole.
+// The field holds its signature dictionary itself, in place of a reference to it. The signature in this
+// dictionary must be the same as the one that stands between the two signed ranges.
 TEST(PDFDigSignVerify, ChecksSignaturesInTheField) {
     SignedFile file;
     std::string foreign;
@@ -268,7 +268,7 @@ TEST(PDFDigSignVerify, TellsWhatACertifiedDocumentPermits) {
     }
 }
 
-// The signature itself is never encrypted, its texts are.
+// The signature itself is never encrypted, but texts such as its reason are.
 TEST(PDFDigSignVerify, ReadsEncryptedDocuments) {
     for (const bool isAes : {false, true}) {
         for (const bool isDirect : {false, true}) {

@@ -48,38 +48,39 @@ struct SigningToolkit : private TextSource, public QMPlexaCP::QmToolkit {
 // What the toolkit tells of a file.
 QMPlexaCP::QmFileInfo infoOf(const std::string& file, const char* password = "");
 
-// Settings that protect nothing.
+// Settings for an output that keeps the protection of its source.
 QMPlexaCP::QmFileInfo plain();
 
 struct Signing {
     std::string field = "Signature";  // made when there is none of this name
     const TestIdentity* signer = &TestPki::signer();
-    const char* password = "";  // the signer's certificate opens files that are encrypted for it
+    const char* password = "";  // not needed for files that are encrypted for TestPki::signer()
     QMPlexaCP::QmFileInfo settings = plain();
     const QMPlexaCP::QmCertInfos* recipients = nullptr;
     QMPlexaCP::DUMMY_SIGN_TYPE mode = QMPlexaCP::SIGN_REAL;
-    int certify = -1;  // 0 to 2: what stays permitted
+    int certify = -1;  // 0 to 2: certifies, and tells which changes stay permitted
     std::string reason = "Because";
 };
 
 // The file with one more signature.
 std::string sign(const std::string& file, const Signing& how = {});
 
-// A signature's DER and the bytes that it is made over, by a plain search for /ByteRange.
 struct FoundSignature {
     std::string der;
     std::string signedBytes;
-    std::size_t end;
+    std::size_t end;  // where the signed bytes end in the file
 };
+// Finds the signatures by a plain search for /ByteRange. The signature with the lowest `end` comes first.
 std::vector<FoundSignature> findSignatures(const std::string& file);
 
-// What openssl says against the file's signatures; empty when it accepts all and the last one covers the
-// whole file.
+// Returns what openssl says against the signatures of the file. The result is empty when the file has this
+// number of signatures, openssl accepts all of them, and the last one covers the whole file.
 std::string complaintsAboutBytes(const std::string& file, std::size_t signatures);
 // Like complaintsAboutBytes(), with the complaints of qpdf and pdfsig as well. They open a protected file
 // with the password.
 std::string complaintsAbout(const std::string& file, std::size_t signatures,
                             const std::string& password = "");
 
-// What qpdf makes of the file with these options.
+// Returns the file that qpdf writes when it gets this file and these options. Returns qpdf's errors when it
+// fails.
 std::string throughQpdf(const std::string& file, std::vector<std::string> options);

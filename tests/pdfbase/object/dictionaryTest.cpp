@@ -125,7 +125,8 @@ TEST(Entries, FollowReferencesAndTakeNothingOfAnotherKind) {
     EXPECT_EQ(entry<PDFString>(&dictionary, "/Date")->bytes(), "D:2026");
     EXPECT_EQ(textOf(&dictionary, "/Title"), u"é");
     EXPECT_TRUE(dictionary.isType("/Font"));
-    // A value that two dictionaries hold marks the one through which it was reached.
+    // Two dictionaries hold the same array. When the array is changed, the dictionary in which entry() has
+    // found it counts as modified.
     PDFDictionary other;
     other.put("/Rect", &numbers);
     dictionary.setModified(false);
