@@ -25,6 +25,6 @@ echo ')' >>build/all/CTestTestfile.cmake
 log=build/all/output.txt
 code=0
 ctest --test-dir build/all -j "$(nproc)" --output-on-failure 2>&1 | tee "$log" || code=$?
-# Repeated so that the verdict is the last thing printed, whatever ctest listed after it.
+# ctest may list other things after the line with the result. So this line is printed again at the end.
 grep -E '^[0-9]+% tests passed' "$log" | tail -n 1
 exit "$code"

@@ -53,7 +53,7 @@ constexpr std::array<std::array<float, 6>, 8> turns = {{{1, 0, 0, 1, 0, 0},
                                                         {0, 1, 1, 0, 0, 0},
                                                         {0, 1, -1, 0, 1, 0}}};
 
-// Makes the object when there is none yet.
+// Adds the picture or page to the document if it isn't there yet.
 void makeObjectOf(PDFTemplate& object) {
     try {
         object.getIndirectReference();

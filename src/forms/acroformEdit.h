@@ -47,9 +47,12 @@ public:
     PDF_Base::PDFDocument* getDoc() const { return document_; }
 
     // GetEncryptionTD() tells the security of the source. SetEncryptionTD() and protect() set the security of
-    // the next outputs, and replace any earlier request. An update (see PDFAcroformOutput) keeps the security
-    // of its source. It throws a std::exception when the request would add or remove the protection, and
-    // ignores all other changes of the protection.
+    // the next outputs, and replace any earlier request. SetEncryptionTD() returns false and changes nothing
+    // when `encryption` has the mode RECIPIENTS, but no recipients.
+    //
+    // An update (see PDFAcroformOutput) keeps the security of its source, so other passwords, recipients or
+    // rights have no effect on an update. PDFAcroformOutput() throws a std::exception when an update would
+    // have to protect an unprotected document, or to remove the protection.
     bool GetEncryptionTD(PDF_Base::B_EncryptionTD& encryption) const;
     bool SetEncryptionTD(const PDF_Base::B_EncryptionTD& encryption);
     void protect(PdfCommon::Protection protection) { protection_ = std::move(protection); }
@@ -65,15 +68,15 @@ public:
 
     // Adds a field to a page; null when there is no such page.
     CBaseField* createNewAcroform(PDF_Base::PL_AcroFormType type, int page);
-    // Deletes the field; `field` can't be used afterwards. Returns false, with nothing changed, for a field
-    // that is on no page. `page` has no effect.
+    // Deletes the field; `field` can't be used afterwards. Returns false, with nothing changed, when the
+    // field is on no page or belongs to another document. `page` has no effect.
     bool deleteAcroform(CBaseField* field, int page);
     void addTAcroform(PDF_Base::PDFAcroform* field) { fields_.InsertTcontentsSet(field); }
 
     bool hasMDPSig() const { return document_->hasMDPSig(); }
 
-    // Writes the document: whole, or as an update behind the source. Can be called again. Throws a
-    // std::exception when the output is not complete.
+    // Writes the document. When `incremental` is true, the output is an update: the source as it is, followed
+    // by the changed objects. Can be called again. Throws a std::exception when the output is not complete.
     void PDFAcroformOutput(std::ostream& output, bool incremental);
     // Writes the whole document in this arrangement.
     void PDFAcroformOutput(std::ostream& output, PDF_Base::FileArrangement& arrangement);

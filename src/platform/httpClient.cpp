@@ -206,8 +206,8 @@ void HttpDownload::State::open() {
     }
     transfer.reset(curl_easy_init());
     multi.reset(curl_multi_init());
-    // Without these lines, curl would choose a type of content itself, and wait for a "100 Continue" that
-    // many servers never send.
+    // curl doesn't send a header that is given without a value. With the header "Expect", curl would wait for
+    // a "100 Continue" that many servers never send.
     bool good = transfer && multi && addHeader("Expect:");
     bool namesType = false;
     for (const HttpHeader& header : request.headers) {
@@ -218,6 +218,7 @@ void HttpDownload::State::open() {
         good =
             good && addHeader(header.value.empty() ? header.name + ";" : header.name + ": " + header.value);
     }
+    // Without this line, curl would choose a "Content-Type" itself.
     good = good && (namesType || addHeader("Content-Type:"));
     if (!good) {
         return fail(HttpFailure::Kind::unavailable, "curl cannot be set up");
@@ -289,7 +290,7 @@ std::size_t HttpDownload::State::takeHeader(char* data, std::size_t, std::size_t
     if (state.headBytes > largestHead) {
         return 0;
     }
-    if (state.answered) {  // headers behind a body in chunks don't count
+    if (state.answered) {  // headers that follow the body aren't needed
         return length;
     }
     const std::string_view line = trimmed({data, length});
@@ -366,7 +367,7 @@ void HttpDownload::State::drive(Condition isEnough) {
             fail(HttpFailure::Kind::timeLimit, "the time limit was reached");
             break;
         }
-        if (isEnough()) {  // the limits are checked first: they also hold while bytes keep coming
+        if (isEnough()) {  // after the limits, so that they also hold while bytes keep coming
             break;
         }
         curl_multi_poll(multi.get(), nullptr, 0, static_cast<int>(wait.count()), nullptr);

@@ -10,7 +10,7 @@
 namespace quillmark {
 
 // Undoes the "deflate" compression of PDF streams, PNG, gzip and ZIP, piece by piece. A megabyte can
-// become a gigabyte: therefore no more than `limit` bytes are given.
+// become a gigabyte, so next() returns no more than `limit` bytes in all.
 //
 //     Inflater inflater(Inflater::Format::ZLIB, limit);
 //     for (std::span<const std::uint8_t> block : blocks) {

@@ -114,7 +114,8 @@ void takeDeclaredName(CconvDetectBlock& block, std::string_view text, std::size_
     }
 }
 
-// Lowers the required score step by step, until one encoding reaches it and is better than the others.
+// Lowers the required score step by step, until an encoding can be chosen. When no encoding has a score above
+// 7,000, the charset stays empty.
 void decideByScores(CconvDetectBlock& block, std::string_view sample) {
     const int jis = scoreIso2022Jp(sample);
     const Utf8Score utf8 = scoreUtf8(sample);

@@ -2,7 +2,8 @@
 
 #include <sstream>
 
-// A file in memory that counts the bytes that are read of it.
+// A file in memory that counts the bytes that are read from it in blocks. Bytes that are read one by one
+// aren't counted.
 class CountingFile : public std::stringbuf {
 public:
     using std::stringbuf::stringbuf;

@@ -75,7 +75,7 @@ std::string PdfBuilder::write(const std::string& before, long previous, Form for
     };
 
     int next = objects.empty() ? 1 : objects.rbegin()->first + 1;
-    if (previous) {  // numbers of the file's own structure must not meet older objects
+    if (previous) {  // the new streams must not get the numbers of older objects
         next = std::max(next, std::stoi(before.substr(before.rfind("/Size ") + 6)));
     }
     std::map<int, Row> plain;

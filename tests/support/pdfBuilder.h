@@ -3,13 +3,12 @@
 #include <map>
 #include <string>
 
-// Writes small PDF files for tests: numbered objects as text in, a file out. Nothing is checked or
-// compressed.
+// Writes small PDF files for tests. The test gives each object as a text. Nothing is checked or compressed.
 struct PdfBuilder {
     enum Form {
         TABLE,
         XREF_STREAM,     // a cross-reference stream in place of table and trailer
-        OBJECT_STREAMS,  // also an object stream with everything that is no stream
+        OBJECT_STREAMS,  // also an object stream, which holds all objects that are no streams
         HYBRID,          // a table with trailer, which names a cross-reference stream for the object stream
     };
 
@@ -24,7 +23,7 @@ struct PdfBuilder {
     std::string trailer = "/Root 1 0 R";  // without /Size, /Prev and the like
     std::string header = "%PDF-1.5";
     std::string preamble;             // in front of the header
-    std::string lineEnd = "\n";       // of the structure; rows of the table always have 20 bytes
+    std::string lineEnd = "\n";       // not used inside objects, nor in the rows of the table
     std::map<int, int> wrongOffsets;  // by how much an object's offset is to be wrong
 
 private:

@@ -15,9 +15,9 @@ namespace PdfDigSig {
 // inspects and verifies PDF documents. `signmodule/api/WynModule.h` tells what each operation does.
 //
 // An input is read from its beginning to its end, even when the stream has another position. It must be
-// seekable and smaller than 2 GB. When a stream fails or throws, the operation fails, but throws nothing.
-// When there was no memory for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED.
-// Threads must not share a module.
+// seekable. When a stream fails or throws, the operation fails, but throws nothing. When there was no memory
+// for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED. Threads must not share a
+// module.
 class WYNMODULE10H_EXPORT WynModule {
 public:
     WynModule();

@@ -66,7 +66,7 @@ public:
         bool operator==(const Entity&) const = default;
     };
     // Returns false when the entity may not be read: it is being read already, too many entities are open, or
-    // the texts of all entities would become far longer than the bytes that were read.
+    // the texts of all entities would become very long, and also far longer than the bytes that were read.
     bool canOpen(Entity entity, std::int32_t length) const;
     void openText(Entity entity, const UnicodeString& text);
     void openFile(Entity entity, std::unique_ptr<ByteInput> bytes, Place place);

@@ -17,8 +17,8 @@ struct Size {
     float height = 0;
 };
 
-// Draws the mark, with its opacity, into the one form that all marked pages show. The lower left corner of
-// the form is at 0 0.
+// Makes the form that all marked pages show, and draws the mark into it with this opacity. The lower left
+// corner of the form is at 0 0.
 std::unique_ptr<PDF_Base::DrawnForm> makeStamp(PDF_Base::PDFDocument& document, PDF_Base::Mark& mark,
                                                float opacity);
 

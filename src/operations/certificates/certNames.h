@@ -21,7 +21,7 @@ enum CERT_NAME_TYPE : std::int32_t {
 };
 
 // The attributes of a certificate's subject or issuer, or its alternative names. The type of an attribute is
-// a numeric OID; the type of an alternative name is its kind, such as "email". When a type occurs several
+// a numeric OID. Mail addresses among the alternative names have the type "email". When a type occurs several
 // times, the functions return its first value. Only getLastName() returns the last one.
 class QMPLEXACP_EXPORT QmCertNames {
 public:

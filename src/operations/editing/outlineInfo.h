@@ -40,7 +40,7 @@ public:
     int getCurrentIndex() const;
     bool getHasChildren() const;
 
-    LINK_DEST_TYPE getDestType() const;  // 0 also for targets of other kinds, such as scripts
+    LINK_DEST_TYPE getDestType() const;  // DEST_TYPE_PAGE also for targets of other kinds, such as scripts
     void setDestType(LINK_DEST_TYPE type);
     // The place to which the bookmark leads. Its coordinates are those of the page before the page is turned
     // and cropped.
@@ -52,7 +52,7 @@ public:
     void setViewParam(float first, float second, float third, float fourth) {
         setViewParameters(first, second, third, fourth);
     }
-    // For a parameter that is null, the viewer keeps its present value.
+    // True means that the parameter is null: the viewer then keeps its present value.
     void getViewParamNullState(bool& first, bool& second, bool& third, bool& fourth) const {
         nullStates(first, second, third, fourth);
     }

@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <cstring>
 
-// The layout of a row is worked out and checked against the data first, so that the row functions need no
-// checks of their own. Each PNG row begins with a byte that names the filter of this row. TIFF rows have no
-// such byte.
+// The size and number of the rows are calculated first, so that all rows lie within the data. The functions
+// that decode them don't check this again. Each PNG row begins with a byte that names the filter of this row.
+// TIFF rows have no such byte.
 namespace PDF_Base {
 
 namespace {

@@ -47,8 +47,7 @@ public:
     bool isDeferred() const { return source_ != nullptr; }
     void fetchContent() const;
     // Writes the content to `output`. A content that still lies in its source is copied in small pieces, and
-    // isn't kept in memory. Returns the number of bytes that `output` took. When this is less than
-    // getLength(), `output` didn't get the whole content.
+    // isn't kept in memory. Returns getLength() when `output` got the whole content, and otherwise less.
     std::int64_t copyContentTo(std::ostream& output) const;
 
     bool isDecodedStream() const { return decoded_; }

@@ -34,8 +34,9 @@ std::optional<SignedContent> kindOf(PDFDocument& document, PDFDictionary& dictio
     return found == std::end(kinds) ? std::nullopt : std::optional(found->second);
 }
 
-// Whether the bytes from `start` on are encrypted zeros. Some programs encrypt the zeros of the hole, and
-// then write the signature over the first of them. Nobody can hide data in bytes that decrypt to zeros.
+// Whether the bytes of `contents` from `start` on are encrypted zeros. Some programs fill the room for the
+// signature with zeros, encrypt these, and then write the signature over the first of them. Nobody can hide
+// data in bytes that decrypt to zeros.
 bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::string_view contents,
                         std::size_t start) {
     const PDFEncrypt& security = document.getDocImpl()->security;
@@ -48,8 +49,8 @@ bool isEncryptedPadding(PDFDocument& document, const IndirectObj& own, std::stri
     return plain && start < plain->size() && plain->find_first_not_of('\0', start) == std::string::npos;
 }
 
-// Whether there is enough memory to decode the signature. In compressed objects a few kilobytes can hold
-// thousands of signatures, or millions of their elements, and all that libcrypto decodes stays in memory.
+// Whether the signature may be decoded. If so, the memory for it is taken from the document's budget: decoded
+// signatures stay in memory, and a few kilobytes of compressed objects can hold thousands of signatures.
 bool mayDecode(PDFDocument& document, std::string_view contents) {
     constexpr std::size_t elementSize = 100;
     UnpackingBudget& memory = document.getDocImpl()->source.unpacking;
@@ -193,7 +194,7 @@ bool judgeAt(std::istream& file, std::int64_t position, bool isNew, Judge&& judg
         if (found == document.getDocImpl()->source.xrefEntries.end()) {
             return false;
         }
-        if (isNew) {  // no note refers to a new signature
+        if (isNew) {  // no annotation refers to a new signature, so the pages needn't be searched
             judgingState(document).shownObjects.emplace();
         }
         PDFIndirect reference(found->first);

@@ -62,7 +62,7 @@ struct PDFCORE_EXPORT DocumentSignature {
     std::string contents;                   // as stored, with the padding
     std::optional<CheckedByteRange> range;  // see checkedByteRange()
     std::optional<SignedContent> kind;      // when empty, judge() returns NOT_JUDGED
-    std::unique_ptr<SignedData> data;       // null when the contents can't be decoded
+    std::unique_ptr<SignedData> data;       // null when the contents are damaged or too costly to decode
     // The signature's time-stamp token, or the signature itself when it is such a token; may be empty.
     std::vector<unsigned char> timeStampToken;
     // The token of the signature's time stamp, decoded. Null when there is no token, when the token can't be

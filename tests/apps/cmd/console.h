@@ -33,7 +33,7 @@ struct Console {
         const int code = quillmark::cmd::run(words, in, out, errors);
         return {code, out.str(), errors.str()};
     }
-    // Runs a command in a process of its own, for what depends on the process.
+    // Runs a command in a new process, for tests of pipes and of the environment at the program's start.
     static ToolResult runProgram(std::vector<std::string> words, const std::string& input = {}) {
         words.insert(words.begin(), WYNCMD);
         return runTool(words, input);

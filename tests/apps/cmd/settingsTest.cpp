@@ -10,7 +10,7 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// A settings file with two settings of each kind.
+// Writes a settings file with several settings of each kind.
 void saveSettings(const std::string& path) {
     writeFile(path, "<wyn-config/>");
     WynModuleImpl module;

@@ -245,7 +245,7 @@ TEST(UriStreams, SelfSignedServerIsRefused) {
     const LxUri uri = web("https://127.0.0.1:" + std::to_string(port) + "/");
     EXPECT_FALSE(Stream(uri.getStream()));
     const EnvironmentVariable roots("SSL_CERT_FILE", certificate);
-    EXPECT_TRUE(Stream(uri.getStream()));  // nothing else was wrong
+    EXPECT_TRUE(Stream(uri.getStream()));  // the same server opens when its certificate is trusted
 }
 
 TEST(UriStreams, Gzip) {

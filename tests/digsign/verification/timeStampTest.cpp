@@ -12,7 +12,7 @@ using PDF_DigSign::PDFStdTimeStamp;
 
 namespace {
 
-// A token as another program gets it from the server.
+// Returns a time-stamp token for the content, made by the server.
 std::string tokenFrom(const TimeStampServer& server, const std::string& content) {
     const std::vector<unsigned char> data(content.begin(), content.end()), nonce(8, 1);
     std::vector<unsigned char> token;
@@ -37,7 +37,7 @@ TEST(TimeStamps, AreReadFromASignature) {
     EXPECT_EQ(signature.getTimeStampDate().substr(0, 2), "20");
     std::vector<PDF_DigSign::PDFCert> certificates;
     EXPECT_TRUE(signature.getTimeStampCerts(certificates));
-    ASSERT_FALSE(certificates.empty());  // the authority first
+    ASSERT_FALSE(certificates.empty());  // the authority's certificate comes first
     EXPECT_EQ(X509_cmp(reinterpret_cast<X509*>(certificates[0].getX509()),
                        TestPki::timeStamper().certificate.get()),
               0);
@@ -81,7 +81,7 @@ TEST(TimeStamps, AreWorthWhatTheAuthoritySigned) {
         EXPECT_EQ(form.signatures[0].verifyTimeStamp(), expected);
     }
 
-    // A signature of a service whose library is not there.
+    // The /Filter of this signature names a time-stamp service whose library isn't loaded.
     SignedFile file;
     file.sign(
         [&](const std::string& content) {
@@ -109,7 +109,7 @@ TEST(TimeStamps, CanBeOfTheDocumentItself) {
     EXPECT_FALSE(OpenForm(forged.bytes).signatures.at(0).verify());
 }
 
-// This test comes last in the file, since a loaded library stays.
+// This test comes last in the file, because the libraries that it loads stay loaded.
 TEST(TimeStamps, OfAServiceAreReadByItsOwnLibrary) {
     for (const char* library : {TSLIB_STUB, ASDTST_STUB}) {
         ASSERT_NE(dlopen(library, RTLD_NOW | RTLD_LOCAL), nullptr) << dlerror();

@@ -1,4 +1,5 @@
-// Whatever a page's rotation and boxes are, everything appears where the caller sees it.
+// Callers place annotations on the page as a viewer shows it, turned and cropped. These tests check that the
+// annotations appear there, whatever the page's rotation and boxes are.
 
 #include <gmock/gmock.h>
 
@@ -58,7 +59,8 @@ void annotate(CPdfOLAnnotsEdit& editor, int page) {
     EXPECT_TRUE(create(linkPlace).setLinkData({target, PdfCommon::HIGHLIGHT_NONE}));
 }
 
-// The area around a place in which something is drawn, as the reader sees the page.
+// Returns the smallest rectangle around everything that is drawn at `place` or close to it. `picture` shows
+// the page as a viewer does.
 std::optional<RectangleAnnot> inkNear(const std::string& picture, const RectangleAnnot& place) {
     std::istringstream source(picture);
     std::string format;
@@ -165,7 +167,8 @@ TEST(Places, OfPicturesInAGermanLocale) {
     showsEverythingInItsPlace();
 }
 
-// Where the caller sees the link, the word behind it is the linked one.
+// Each page shows the word "linked" at the place that gets the link, and another word elsewhere. pdftohtml
+// must find the link on "linked".
 TEST(Places, OfLinks) {
     OpenEditor open(everyKindOfPage());
     const int pages = open.editor.PdfGetPDFPageNum();

@@ -11,8 +11,8 @@
 #include "support/temporaryFolder.h"
 #include "support/texts.h"
 
-// Pages that show "A1", "A2", ... with one font (50) that they inherit; their numbers are those of
-// PdfBuilder::withPages().
+// Makes a file whose pages show the texts "A1", "A2" and so on when `name` is "A". All pages inherit the same
+// font, which is object 50. The other objects have the numbers that PdfBuilder::withPages() gives them.
 inline PdfBuilder textPages(const std::string& name, int count) {
     PdfBuilder pdf = PdfBuilder::withPages(count);
     for (int i = 0; i < count; ++i) {
@@ -31,7 +31,8 @@ inline void addPages(PDF_Base::PDFDocument& target, PDF_Base::PDFDocument& sourc
     }
 }
 
-// The words of a clean file in the order of its pages: "A1 A2 ".
+// Returns the words of a file in the order of its pages, such as "A1 A2 ". Also expects that qpdf finds no
+// fault in the file.
 inline std::string wordsOf(const std::string& file) {
     expectClean(file);
     const TemporaryFolder folder;

@@ -48,7 +48,7 @@ bool isCut(const QWidget& widget) {
     if (label != nullptr && label->wordWrap()) {
         return widget.height() < widget.heightForWidth(widget.width());
     }
-    // A group may squeeze what scrolls in it.
+    // A group may be smaller than its preferred size, because the lists in it can scroll.
     const bool isGroup = qobject_cast<const QGroupBox*>(&widget) != nullptr;
     const QSize needed = isGroup ? widget.minimumSizeHint() : widget.sizeHint();
     return widget.width() < needed.width() || widget.height() < needed.height();
