@@ -1,9 +1,9 @@
 #!/usr/bin/env bash
-# Installs the Debian packages that are missing. The one list of them is here.
+# Installs the Debian packages that are missing.
 #
-#   install-packages.sh run     what quickstart.sh builds and uses
-#   install-packages.sh build   what building everything that is installed needs (default)
-#   install-packages.sh test    that, and what testing needs: servers, a browser, other readers of PDF files
+#   install-packages.sh run     the packages that quickstart.sh needs
+#   install-packages.sh build   the packages for building all programs and libraries (default)
+#   install-packages.sh test    all these, and the packages for the tests: servers, a browser, other PDF readers
 set -euo pipefail
 
 libraries=(

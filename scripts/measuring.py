@@ -1,4 +1,4 @@
-"""Whole processes, measured and printed beside their bounds, and documents to sign: for the benchmark scripts."""
+"""Functions for the benchmark scripts: they measure processes, print tables of results, and make PDF files to sign."""
 import os
 import random
 import subprocess
@@ -8,7 +8,7 @@ import time
 
 
 def run(*command):
-    """Milliseconds, peak memory in bytes and output of a whole process."""
+    """Runs a command, and returns its milliseconds, its peak memory in bytes and its output."""
     with tempfile.TemporaryFile() as output:
         start = time.perf_counter()
         process = subprocess.Popen(command, stdin=subprocess.DEVNULL, stdout=output, stderr=subprocess.STDOUT)
@@ -23,7 +23,7 @@ def run(*command):
 
 
 def make_pdf(path, pages, side):
-    """Pages with one uncompressed grey picture of random bytes each, `side` dots wide and high."""
+    """Writes a PDF file. Each page has an uncompressed grey picture of random bytes, `side` dots wide and high."""
     offsets = []
     with open(path, "wb") as file:
         def add(body):

@@ -53,8 +53,8 @@ const FcChar8* bytesOf(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);
 }
 
-// Makes a relative path absolute when the file is in the current folder. fontconfig itself looks for relative
-// paths only in its own folders.
+// Makes a relative path absolute when it leads from the current folder to a file. fontconfig itself looks for
+// relative paths only in its own folders.
 std::string configurationPath(const char* given) {
     std::error_code error;
     const std::filesystem::path path = std::filesystem::absolute(given, error);
@@ -97,9 +97,9 @@ bool isSet(const FcPattern* pattern, const char* property) {
     return value == FcTrue;
 }
 
-// Whether the font has outlines that can be embedded. Variable fonts can't be embedded, nor can their
-// instances. The upper half of an instance's index isn't 0. Only the default design has an ordinary index;
-// InstalledFace::open() refuses it.
+// Whether the font has outlines that can be embedded. Variable fonts can't be embedded. fontconfig also lists
+// each design of a variable font. The upper half of the index tells which design it is. This half is 0 for
+// the default design, which therefore looks like an ordinary font here. InstalledFace::open() refuses it.
 bool canBeEmbedded(const FcPattern* font) {
     const std::string format = textOf(font, FC_FONTFORMAT);
     return (format == "TrueType" || format == "CFF") && isSet(font, FC_SCALABLE) && isSet(font, FC_OUTLINE) &&

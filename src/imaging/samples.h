@@ -49,7 +49,7 @@ struct PointLayout {
     bool divides = false;     // the colours were multiplied by alpha, and have to be divided
     bool swapsBytes = false;  // 16-bit samples have the low byte first, and have to be swapped
 };
-// Appends a row to samples and alpha. The picture's colour space and bits must be set before.
+// Appends a row to samples and alpha. The picture's size, colour space and bits must be set before.
 void appendRow(Picture& picture, const std::uint8_t* row, const PointLayout& layout);
 // Drops alpha when no pixel is transparent.
 void finishAlpha(Picture& picture);
@@ -58,8 +58,9 @@ void finishAlpha(Picture& picture);
 // picture has.
 void appendPacked(Picture& picture, const std::uint8_t* row);
 
-// Functions that change plain samples in place.
+// Changes samples of 16 bits to 8 bits. The samples must not be compressed.
 void reduceTo8Bits(Picture& picture);
+// Blends a picture that has alpha with a white background, and drops alpha.
 void blendWithWhite(Picture& picture);
 
 }  // namespace qmgs

@@ -19,7 +19,7 @@
 
 namespace {
 
-// The placeholder's document with a large stream behind its objects.
+// Writes the document of makePlaceholderPdf(), with a large stream behind its objects.
 void writeLargeFile(const std::string& path) {
     constexpr std::size_t mebibyte = 1 << 20, size = 500 * mebibyte;
     const PlaceholderPdf placeholder = makePlaceholderPdf();
@@ -53,7 +53,7 @@ int main() {
     const TemporaryFolder folder;
     const std::string path = folder.file("large.pdf");
     writeLargeFile(path);
-    // Signing takes a copy of the file, which must not count here.
+    // Another process signs, so that the memory for signing doesn't count here.
     if (fork() == 0) {
         sign(path);
         _exit(0);

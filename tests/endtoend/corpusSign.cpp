@@ -1,5 +1,6 @@
-// For scripts/corpus: signs the PDF file that the last argument names, and prints what qpdf has against the
-// result, or why the file cannot be signed. Ends with SIGABRT when pdfsig does not call the signature valid.
+// For scripts/corpus: signs the PDF file that the last argument names. Prints the exit code of "qpdf --check"
+// when qpdf finds faults in the result. Prints the error code when the file can't be signed, and nothing when
+// it can't be opened. Ends with SIGABRT when pdfsig doesn't call the signature valid.
 #include <cstdio>
 #include <cstdlib>
 
@@ -29,7 +30,7 @@ int main(int argumentCount, char** arguments) {
     try {
         toolkit.inputDigsign(source, "");
     } catch (const QmToolException&) {
-        return 0;  // which files open is another test's subject
+        return 0;  // another test checks which files can be opened
     }
     try {
         signAs(newSigner(KEY_RSA_2048), toolkit, target);
@@ -43,7 +44,7 @@ int main(int argumentCount, char** arguments) {
     std::fflush(stdout);
     const ToolResult judge = runTool({"pdfsig", "-nocert", target}, {}, std::chrono::seconds(20));
     if (judge.exitCode == -1) {
-        return 0;  // fields in a circle keep it busy for ever
+        return 0;  // pdfsig never ends when fields refer to each other in a circle
     }
     const std::string& judged = judge.output;
     // Only one signature covers the whole file: ours, the last one.

@@ -41,7 +41,7 @@ TEST(TextEncoding, ConvertsByName) {
     EXPECT_EQ(decodeText("\x81\x60", "WINDOWS31J"), u"\uFF5E");
     const std::u16string name = u"\U00020BB7\u91CE\u5BB6\0x";
     EXPECT_EQ(decodeText(*encodeText(name, "UTF-8"), "UTF-8"), name);
-    const std::u16string longText(10001, u'\u3042');  // several pieces, and none of them cut
+    const std::u16string longText(10001, u'\u3042');  // converted in several pieces
     EXPECT_EQ(decodeText(*encodeText(longText, "ISO-2022-JP"), "ISO-2022-JP"), longText);
 
     EXPECT_EQ(encodeText(u"a", "no such encoding"), std::nullopt);

@@ -25,10 +25,11 @@ import org.bouncycastle.jce.provider.BouncyCastleProvider;
 import org.bouncycastle.operator.jcajce.JcaContentSignerBuilder;
 import org.bouncycastle.operator.jcajce.JcaDigestCalculatorProviderBuilder;
 
-// Lets PDFBox protect documents for certificates, which other tools can't read, open such ones, and sign.
-//   encrypt IN OUT CERTIFICATE...     AES with 128 bits; the recipients may print and nothing else
-//   decrypt IN OUT KEYSTORE PASSWORD  tells what the holder of the key may do
-//   sign IN OUT KEYSTORE PASSWORD ALGORITHM  as in "SHA256withRSA"
+// Uses PDFBox to encrypt documents for the owners of certificates, to decrypt such documents, and to sign. The
+// other tools of the tests can't read documents that are encrypted in this way.
+//   encrypt IN OUT CERTIFICATE...     uses AES with 128 bits; the recipients may print and nothing else
+//   decrypt IN OUT KEYSTORE PASSWORD  also prints what the owner of the key may do
+//   sign IN OUT KEYSTORE PASSWORD ALGORITHM  takes an algorithm such as "SHA256withRSA"
 class CertificateProtection {
     public static void main(String[] arguments) throws Exception {
         Security.addProvider(new BouncyCastleProvider());

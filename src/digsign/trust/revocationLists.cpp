@@ -61,7 +61,7 @@ Element takeElement(std::string_view& rest) {
     return element;
 }
 
-// The time when the list says that it was made. The signature isn't checked.
+// The date of the list, as the list itself states it. The signature isn't checked.
 std::optional<std::int64_t> madeAt(std::string_view list) {
     std::string_view parts = takeElement(list).content;
     std::string_view fields = takeElement(parts).content;

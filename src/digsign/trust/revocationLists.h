@@ -37,8 +37,8 @@ public:
     ListCache(const char* folder, Use use);
 
     // Returns the stored list if the issuer signed it, it isn't outdated, and it was stored in the last 6
-    // hours. Otherwise returns a list without a head. Does the same when too many bytes of lists have been
-    // read already.
+    // hours. Otherwise returns a list without a head. When too many bytes of lists have been read already,
+    // every call returns a list without a head.
     RevocationList find(const std::string& address, const X509& issuer) const;
     // Stores a list that a server has sent, and returns it. The list is stored even when it isn't signed with
     // the key of `issuer`, because it may be signed with another key of the same authority.

@@ -173,8 +173,8 @@ EditingContext::Operation EditingContext::findByReference(int page, const qm_Ann
     return isSame ? found : nullptr;
 }
 
-// Returns the annotation to which the record belongs, or null when it isn't known. The annotation may have
-// been deleted, or may be on another page.
+// Returns the annotation to which the record belongs. Returns null when the annotation isn't known, or when
+// there is no such page. The annotation may have been deleted, or may be on another page.
 EditingContext::Operation EditingContext::knownOperation(int page, const qm_AnnotInfo& record) {
     if (!hasPage(page)) {
         return nullptr;

@@ -17,7 +17,8 @@ struct qm_AnnotInfo;
 
 // Lists and changes the bookmarks and annotations of a document. Call open() or attach() first: without a
 // document, all functions but close() and warning() throw 160. When a protected document was opened without
-// the owner's password, changes and outputs throw 3002. A function that returns false has changed nothing.
+// the owner's password, write() and all functions that change bookmarks or annotations throw 3002. A function
+// that returns false has changed nothing in the document.
 class EditingContext {
 public:
     using Editor = PDFOLAnnotsEdit::CPdfOLAnnotsEdit;
@@ -31,8 +32,8 @@ public:
     Editor& editor() const;
     // Writes the whole document anew.
     void write(std::ostream& output, const QmFileInfo& settings);
-    // Returns a warning when the file was cut off or damaged; usually empty. Always empty for a document of
-    // the caller.
+    // Returns a warning when open() has read a file that was cut off or damaged. Otherwise returns an empty
+    // text.
     std::string warning() const { return document_ ? document_->warning() : ""; }
 
     bool enumOutline(int index, const QmOutlineInfo& info);

@@ -10,8 +10,9 @@ namespace PDF_Base {
 // rows of the data are decoded.
 //
 // Parts of a damaged picture that can't be read become white. Decoding returns FILTER_DATA_ERROR when no row
-// can be read, but FILTER_SUCCESS for empty data. Encoding returns FILTER_DATA_ERROR when `columns` isn't
-// positive, or when the input ends before the last row is complete.
+// can be read. But for empty data, and when `columns` isn't positive, it returns FILTER_SUCCESS and no bytes.
+// Encoding returns FILTER_DATA_ERROR when `columns` isn't positive, or when the input ends before the last
+// row is complete.
 int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 int FtCCcittEncode(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 

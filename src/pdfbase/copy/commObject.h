@@ -5,8 +5,10 @@
 
 namespace PDF_Base {
 
-// An object that another document takes over, with all that it needs: treat() gives the object a number
-// there, and each save of that document copies it. PDFDocument::putObject() does all of this in one call.
+// An object that another document takes over, with all that the object needs. treat() gives the object a
+// number in the other document, and each save of the other document copies the object.
+// PDFDocument::putObject() makes such an object, calls treat(), and puts a reference to the object into the
+// other document.
 class PDFCORE_EXPORT PDFCommObject {
 public:
     PDFCommObject() = default;
@@ -26,7 +28,7 @@ public:
     void putObject(const PDFName& key, PDFObject* value) const;
 
     // Asks for a number for the object. treat() uses this number only when it is higher than all numbers in
-    // use. Returns false for numbers that no object can have.
+    // use. Returns false when `number` is below 1, or when `generation` is below 0.
     bool setNewObjNo(int number, int generation);
     // Gives the object a number in the document that takes it over, unless it has a number there. Set
     // `nextNumber` to 0, or to a higher number to keep the numbers below it for other objects. After the

@@ -13,17 +13,17 @@ class PDFDocument;
 class PDFObject;
 class PDFPage;
 
-// Whether the value of the field itself is a signature that names signed bytes. The signature may be
-// invalid.
+// Whether the field has a /V of its own that is a signature with a /ByteRange. The signature may be invalid.
 bool hasByteRange(PDFDocument& document, PDFDictionary& field);
 
-// Whether the value of the field itself is the dictionary of a signature, even if it names no signed bytes.
-// Never copy this value to another file or field: a signature covers the bytes of its own file, so a copy
-// would only report that the bytes have changed.
+// Whether the field has a /V of its own that is the dictionary of a signature, even one without a /ByteRange.
+// Never copy this dictionary to another file or field. A signature covers the bytes of its own file, so the
+// copy would be invalid.
 bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 
-// Returns false when the document can't hold any signature. Call this function before you search the pages,
-// because the search may have to read tens of thousands of links.
+// Returns false when the document wasn't loaded from a file, or when this file can't have a usable signature.
+// Call this function before you search the pages, because the search may have to read tens of thousands of
+// links.
 PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 
 // Calls `visit` with each element of the pages' /Annots as it stands there, mostly a reference. An array that

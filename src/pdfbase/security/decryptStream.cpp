@@ -45,8 +45,8 @@ int DecryptStreamBuf::readRc4() {
     return length;
 }
 
-// The last refill ends with the padded block. Returns 0 when the source ends early, or when the padding or
-// the length is wrong: then nothing of this refill is handed out.
+// Decrypts the next part of the source into `area_`. The last part ends with the padding. When the source
+// ends early, or when the padding or the length is wrong, returns 0, and nothing of this part is handed out.
 int DecryptStreamBuf::readAes() {
     const int size = static_cast<int>(area_.size());
     const bool isLast = remaining_ <= size;

@@ -9,9 +9,9 @@ X509Owner parse(const std::string& encoding) {
     return X509Owner(d2i_X509(nullptr, &start, static_cast<long>(encoding.size())));
 }
 
-// Finds the subject without decoding the whole certificate. It stands behind the version (which the oldest
-// certificates lack), the serial number, the algorithm, the issuer and the dates. Null when no subject is
-// found there.
+// Finds the subject without decoding the whole certificate. The subject stands behind the version (which the
+// oldest certificates lack), the serial number, the algorithm, the issuer and the dates. Returns null when no
+// subject is found there.
 X509NameOwner subjectIn(const std::string& encoding) {
     const auto* at = reinterpret_cast<const unsigned char*>(encoding.data());
     const unsigned char* const end = at + encoding.size();

@@ -10,8 +10,8 @@
 
 namespace quillmark {
 
-// Keeps certificates as they are encoded, because decoding takes time. A certificate is decoded when somebody
-// first asks for it.
+// Keeps certificates as they are encoded, because decoding takes time. Usually, a certificate is decoded when
+// somebody first asks for it.
 class EncodedCertificates {
 public:
     bool add(std::string encoding);  // in DER; false when not even the subject can be read

@@ -32,7 +32,8 @@ Mode readEscape(const BlockScan& scan, Mode mode, std::size_t& length) {
     return first == '$' && (second == '@' || second == 'B') ? Mode::pairs : Mode::unknown;
 }
 
-// In ASCII text all kinds of line ends are noted; in other text only the first kind.
+// Counts a line end and notes its kind. In ASCII, each kind is noted. In katakana, and at the end of the
+// text, a kind is noted only when no line end was noted before.
 void takeLineEnd(BlockScan& scan, int byte, Mode mode) {
     const bool isCr = byte == 0x0D;
     if (!scan.hasMore()) {

@@ -32,7 +32,8 @@ std::string joined(const std::vector<std::string>& texts) {
     return result;
 }
 
-// Renames a settings file before a save replaces it with settings that weren't loaded from it.
+// A settings file that is about to be replaced, although the new settings weren't loaded from it. putAside()
+// renames the file, so that the old settings aren't lost.
 class UnreadFile {
 public:
     explicit UnreadFile(const std::string& path) : path_(path), backup_(path + ".bak") {}

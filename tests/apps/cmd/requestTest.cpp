@@ -1,4 +1,5 @@
-// Whatever a user asks for when signing is done, or refused with a message.
+// Somebody signs or protects a document with the console tool. The tool does all that the options ask for, or
+// a message tells what it doesn't do.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -48,7 +49,7 @@ protected:
 
 }  // namespace
 
-// The libraries give reasons in English.
+// The libraries give their reasons in English. The console tool translates them.
 TEST_F(Requests, HaveJapaneseAnswers) {
     const EnvironmentVariable japanese("LANG", "ja_JP.UTF-8");
     const std::string key = p12("signer.p12", TestPki::signer(), {&TestPki::intermediate()});
@@ -116,7 +117,7 @@ TEST_F(Requests, TakeTheChainFromThePkcs12File) {
     EXPECT_THAT(pdfsig, HasSubstr("Signature is Valid."));
     EXPECT_THAT(pdfsig, HasSubstr("Certificate is Trusted."));
 
-    // A root certificate isn't trusted only because the file contains it.
+    // A root certificate that is only in the PKCS#12 file isn't trusted.
     const TestIdentity stranger = issueCertificate(
         {.subject = {{"CN", "Stranger"}}, .extensions = {{"basicConstraints", "critical,CA:TRUE"}}});
     const TestIdentity friendOfHis = issueCertificate({.subject = {{"CN", "Friend"}}, .issuer = &stranger});
@@ -311,7 +312,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F2", "-sign-type", "m256", "-in", approved},
          "Reason : Only the first signature can certify a document.\n"},
         {{"-addnew", "-sf", "F1 9 1 1 9 9"}, "Reason : The document has no page 9.\n"},
-        // Mistyped numbers would put the signature elsewhere, or make another password.
+        // If mistyped numbers were accepted, the signature would stand elsewhere, or the document would get
+        // another password or other permissions.
         {{"-addnew", "-sf", "F1 one 10 10 90 90"}, "Error(-896) : "},
         {{"-addnew", "-sf", "F1 1 10,5 10 90 90"}, "Error(-896) : "},
         {{"-addnew", "-sf", "F1 1 10 10 90 90pt"}, "Error(-896) : "},
@@ -333,7 +335,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
          "Error(-192) : Cannot find the target signature field name for the signature.\n"
          "Reason : The document has no such field. "},
         {{"-addnew", "F1", "-sf", "F2"}, "Reason : The document has no such field. "},
-        // Files that can't be read: the signature would show somebody else, nobody or nothing.
+        // Files that can't be read. Without these errors, the signature would show the wrong person, nobody
+        // or no picture.
         {{"-makenew", "7d", "F1", "-x509-file", "none.crt"},
          "Error(-890) : Cannot find the input file. = -x509-file none.crt\n"},
         {{"-makenew", "7d", "F1", "-x509-file", ""}, "unknown = -x509-file \n"},
@@ -347,8 +350,8 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F1 1 10 10 90 90", "-ap-type", "img", "-graphic-type", "file", "-file-path",
           "none.png"},
          "Reason : The picture file cannot be opened.\n"},
-        // A time that doesn't exist, or is written in another way, is refused: another time would be signed
-        // in its place.
+        // A time that doesn't exist, or isn't written as YYYYMMDDHHMMSSZ, is refused. Otherwise the document
+        // would be signed with another time.
         {signedAt("20260230120000Z"), noTime + "20260230120000Z\n"},
         {signedAt("20270229120000Z"), noTime},
         {signedAt("20261302120000Z"), noTime},
@@ -511,7 +514,8 @@ TEST_F(Requests, NeverWriteOverWhatIsRead) {
     const EnvironmentVariable trusted("SSL_CERT_FILE", roots);
     const std::string seal = user.file("seal.png"), reader = user.file("reader.crt");
     const std::string stored = p12("stored.p12", TestPki::signer(), {}).substr(7);
-    // The settings name this file as the option does, with a password in front of the path.
+    // The settings name this file with a password in front of the path. Only the option -p12-file should have
+    // a password there.
     const std::string mistaken = user.file("mistaken.p12");
     writeFile(mistaken, readFile(stored));
     writeFile(seal, "picture");
@@ -725,7 +729,7 @@ TEST_F(Requests, TellWhenNobodyTrustsTheirTimeStamp) {
     }
 }
 
-// A library that is loaded late is missing, and still the user learns why.
+// Some libraries are loaded only when they are needed. When such a library is missing, the message names it.
 TEST_F(Requests, NameTheLibraryThatTheyLack) {
     const TestIdentity asked =
         issueCertificate({.subject = {{"CN", "Asked"}},

@@ -122,7 +122,8 @@ TEST(Error, TakesTextsFromExceptionsAndAppendsLines) {
     empty.appendMessage(u"b");
     EXPECT_EQ(empty.getMessage(), UnicodeString(u"b"));
 
-    // An exhausted memory isn't provoked here: sanitizers end the program instead of calling the handler.
+    // The test calls the handler itself. It can't use up the memory, because sanitizers would then end the
+    // program instead of calling the handler.
     const std::new_handler handler = std::get_new_handler();
     ASSERT_NE(handler, nullptr);
     try {

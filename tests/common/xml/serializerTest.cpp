@@ -86,8 +86,8 @@ TEST(XmlSerializer, ShiftJisHasReferencesForTheRest) {
               "<?xml version=\"1.0\" encoding=\"Shift_JIS\"?><a b=\"&#233;\">\x82\xA0&#134071;"
               "<![CDATA[\x82\xA0]]>&#233;<![CDATA[]]></a>");
     EXPECT_EQ(listEvents(written(write)).events, "<a b='é'>あ𠮷あé</a>");
-    // Names that the encoding can't express are refused, because nobody could read them back. All that was
-    // written before stays, also what a file doesn't have yet.
+    // Names that the encoding can't express are refused, because nobody could read them back. Nothing that
+    // was written before such a name is lost, even when the output is a file.
     const auto writeAround = [](LxXmlSerializer& to) {
         const LxName e(u"\u00E9");
         to.startTag(none, a).startTag(none, b).attribute(none, a, u"");
@@ -108,7 +108,7 @@ TEST(XmlSerializer, ShiftJisHasReferencesForTheRest) {
     EXPECT_EQ(readFile(folder.file("a.xml")), "<a><b a=\"\">x</b></a>");
 }
 
-// Whatever prefixes are asked for, the names that are read again lie in the namespaces that were given.
+// Each name stays in the namespace that was given for it, whatever prefix was asked for.
 TEST(XmlSerializer, NamesKeepTheirNamespaces) {
     const std::pair<std::function<void(LxXmlSerializer&)>, const char*> cases[] = {
         {[](auto& to) { to.startTag(u, a).endTag(u, a); }, "<(N[0-9]+):a xmlns:N[0-9]+=\"urn:u\"/>"},

@@ -171,7 +171,7 @@ TEST(PageResizing, Rotation) {
 }
 
 // Annotations stay at their places in the contents when the page turns. Stamps and attached files turn with
-// it, but notes are upright again.
+// the page. The pictures of notes are always upright after the turn.
 TEST(PageResizing, AnnotationsTurnWithTheirWords) {
     using Point = std::complex<double>;  // from the middle of the page to the right, and down
     struct Halves {

@@ -48,7 +48,7 @@ TEST(ClientXml, ReadsRequests) {
     const struct {
         std::string request;
         int result;
-        std::string payload, session, time;  // the caller's values are "old" before
+        std::string payload, session, time;  // before the call, session and time are "old"
     } cases[] = {
         {"<?xml version='1.0' encoding='utf-8'?>" + cert +
              "time='20110330104437Z' sid='s1'><cert>3082ff</cert></QmWynClientRequest>",

@@ -16,10 +16,11 @@ public:
 
     // Waits for a window with this title, and returns its number.
     static std::string window(const std::string& title);
-    // Gives the focus to a window, as a window manager does when a dialog has closed. Waits until no other
-    // window is left.
+    // Waits until no other window is left, and then gives the focus to this window. A window manager does so
+    // when a dialog has closed.
     static void focus(const std::string& window);
-    // Presses keys one after the other, as in "alt+a", or types a text into whatever has the focus.
+    // press() presses the keys one after the other. An element can also be a combination such as "alt+a".
+    // type() types a text. The window that has the focus gets the keys and the text.
     static void press(const std::vector<std::string>& keys);
     static void type(const std::string& text);
 

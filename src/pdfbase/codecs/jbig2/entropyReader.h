@@ -26,8 +26,10 @@ public:
     ArithDecoder& arithmetic() { return std::get<ArithDecoder>(coding_); }
     Budget& budget() const { return budget_; }
 
+    // Both functions read the next number. In place of a number, the data can have the code "out-of-band",
+    // which ends a list of numbers. For this code, readOrEnd() returns no value, and read() throws.
     std::optional<std::int64_t> readOrEnd(Number& kind);
-    std::int64_t read(Number& kind);  // throws for the code "out-of-band"
+    std::int64_t read(Number& kind);
 
     // Reads a symbol that is coded by its differences to another symbol. In Huffman coding, the number of its
     // bytes comes first. The bytes themselves are always in arithmetic coding.

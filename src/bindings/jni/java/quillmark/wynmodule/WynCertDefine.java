@@ -26,6 +26,6 @@ public class WynCertDefine extends NativeObject {
 
     public native void setPkcs12Passwd(String pkcs12Passwd);
 
-    /** Takes a certificate in DER. 0, or -491 when the stream breaks off. */
+    /** Takes a certificate in DER. Returns 0, or -491 when the stream can't be read completely. */
     public native int setX509Data(InputStream certificate);
 }

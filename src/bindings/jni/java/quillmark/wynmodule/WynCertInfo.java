@@ -1,8 +1,9 @@
 package quillmark.wynmodule;
 
 /**
- * The certificate to sign with, and what a visible signature shows. It also opens documents that are protected for the
- * owners of certificates: by the fingerprint of a key in the user's store, not by a PKCS#12 file.
+ * The certificate to sign with, and what a visible signature shows. An object of this class also opens documents that
+ * are protected for the owners of certificates. The key must then be in the user's store, and the fingerprint names it.
+ * A PKCS#12 file doesn't open these documents.
  */
 public class WynCertInfo extends NativeObject {
     @Override

@@ -1,8 +1,8 @@
 package quillmark.wynmodule;
 
 /**
- * What a signature says and looks like. Objects that getters return are copies: write a changed one back with the
- * setter.
+ * What a signature says and looks like. A getter that returns an object returns a copy. After you have changed the
+ * copy, pass it to the setter.
  */
 public class WynSignInfo extends NativeObject {
     @Override
@@ -16,7 +16,7 @@ public class WynSignInfo extends NativeObject {
 
     public native void setName(String name);
 
-    /** 0: only a field. 1, 3, 5: approval with SHA-1, SHA-256, SHA-512. 2, 4, 6: certification with these. */
+    /** 0: field only. 1, 3, 5: approval with SHA-1, SHA-256, SHA-512. 2, 4, 6: certification with the same digests. */
     public native int getSignType();
 
     public native void setSignType(int signType);
