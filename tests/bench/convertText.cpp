@@ -1,5 +1,5 @@
-// Time of the first conversion of a process, which reads the charset tables, and the speed of later ones
-// beside the C library's iconv.
+// Prints how long the first conversion in a process takes, which also reads the charset tables. Then prints
+// the speed of later conversions, and beside it the speed of the C library's iconv.
 
 #include <iconv.h>
 

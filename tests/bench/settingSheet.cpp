@@ -1,6 +1,6 @@
 // bench_settingSheet [switch]: opens the settings of the user and ends when the window is painted. "switch"
 // prints how many milliseconds it takes to go to another setting, page by page.
-// bench_settingSheet fill <count>: gives the user so many settings of each kind.
+// bench_settingSheet fill <count>: adds this number of settings of each kind to the settings of the user.
 #include <QApplication>
 #include <QComboBox>
 #include <QElapsedTimer>

@@ -1,5 +1,6 @@
 // For scripts/corpus: reads every note, stamp, link and attached file of a PDF file and writes it back as it
-// was read. That changes nothing, so an update has the bytes of the source. Prints its length.
+// was read. This must not change the document. Prints the number of these annotations, and then the length of
+// the file or what went wrong.
 
 #include <sstream>
 

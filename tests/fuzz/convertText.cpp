@@ -1,5 +1,5 @@
-// Any bytes, between any two charsets, in pieces of any size. How often the destination is emptied must not
-// change the result.
+// Converts any bytes between any two charsets, in pieces of any size. How often the destination is emptied
+// must not change the result.
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
@@ -47,7 +47,7 @@ std::string convert(const Choice& choice, const std::uint8_t* data, std::size_t 
             }
             takeOut();
         }
-        // The caller decides what happens to an invalid byte; this one passes over it.
+        // The caller of cconvConvert() decides what happens to an invalid byte. This test skips the byte.
         context.sourceUsed +=
             status == CCONV_SOURCE_INVALID && context.sourceUsed < context.sourceLength ? 1 : 0;
         left.erase(left.begin(), left.begin() + context.sourceUsed);

@@ -1,8 +1,9 @@
-"""Runs the commands of docs/ as they stand, and the example there with an installed QuillMark.
+"""Runs the commands in docs/ as they are written there, and the example in docs/ with an installed QuillMark.
 
-The machine of the reader is made here: his keys, his contract, and a time-stamp server that answers for every host.
-A block of commands must succeed without a word on standard error, unless it handles a failure itself; the block of
-text behind it is what it prints. Each document that it writes must be valid for other readers.
+First, the test makes what somebody who tries these commands has: keys, a contract, and a time-stamp server, which
+answers for every host. Each block of commands must succeed. It must print nothing to standard error, unless it handles
+a failure itself. When a block of text follows, the commands must print exactly this text. Another program must find the
+signatures valid in the documents that the commands write.
 """
 import http.server
 import os
@@ -102,7 +103,10 @@ def check_document(name, folder):
 
 
 def visit(commands, folder, environment):
-    """Makes the BODY that a page's visitor sends: his certificate, or the signature of what the server has answered."""
+    """Writes the file BODY: the request that the visitor of a web page sends to the server.
+
+    It holds the visitor's certificate, or his signature of what the server has answered.
+    """
     if "-res-cert" in commands:
         certificate = run(["openssl", "x509", "-in", "cert.pem", "-outform", "DER"], folder).hex()
         write(folder, "BODY", f'<QmWynClientRequest type="WYNC_CERT_SEND" sid="4711"><cert>{certificate}</cert>'
@@ -114,7 +118,7 @@ def visit(commands, folder, environment):
 
 
 def run_document(document, folder, environment, program=None):
-    """Runs the commands of a document. Its first block of code is the file `program`, if there is one."""
+    """Runs a document's commands. When `program` is given, first writes the document's first program to this file."""
     if program:
         with open(document) as file:
             write(folder, program, re.search(r"```(?:java|cpp)\n(.*?)```", file.read(), re.DOTALL)[1])
@@ -139,7 +143,7 @@ def run_document(document, folder, environment, program=None):
 
 
 def check_verdicts(document, folder, environment):
-    """The script that judges signed documents calls one "good" only when nobody has to look at it."""
+    """Checks that the script for signed documents prints "good" only for documents that nobody has to check by hand."""
     script = next(commands for commands, _ in blocks_of(document) if "good" in commands)
     with open(os.path.join(folder, "example.pdf"), "rb") as file:
         signed = file.read()
@@ -170,7 +174,7 @@ def check_packages(readme, stage, build):
         packages = {re.sub(part, whole, name) for name in packages}
     with open(readme) as file:
         named = set(re.findall(r"[\w.+-]+", file.read()))
-    # The first ones are a part of every Debian.
+    # These four packages are a part of every Debian.
     missing = packages - {"libc6", "libgcc-s1", "libstdc++6", "zlib1g"} - named
     assert not missing, f"README.md doesn't name {missing}"
 

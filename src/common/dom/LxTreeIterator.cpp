@@ -6,8 +6,11 @@ namespace TrelCommon {
 
 // How the iterator walks: from the pre-visit of a node, a step goes to the first child. When there is no
 // child, the step goes to the post-visit of the same node. From the post-visit, a step goes to the next
-// sibling, or back to the parent when there is none. When the iterator walks backwards, a step goes from the
-// post-visit to the last child, and from the pre-visit to the previous sibling or back to the parent.
+// sibling, or back to the parent when there is none.
+//
+// When the iterator walks backwards, a step goes from the post-visit to the last child. When there is no
+// child, the step goes to the pre-visit of the same node. From the pre-visit, a step goes to the previous
+// sibling, or back to the parent when there is none.
 //
 // The traversal order decides which steps are reported to the caller. After a step that isn't reported, the
 // iterator goes on with the next step.

@@ -36,7 +36,7 @@ class TRELCOMMON_EXPORT OleDirInfo {
 public:
     OleDirInfo() = default;
 
-    // Reads the 128 bytes of the entry; false when they are no entry.
+    // Reads the 128 bytes of the entry. Returns false when the stated length of the name is too large.
     bool parse(const unsigned char* entry, bool littleEndian);
     // Whether the entry has this name. Upper and lower case make no difference. `name` is in the encoding of
     // the product's narrow texts.
@@ -126,7 +126,7 @@ public:
     int getMinisPerBlock() const { return getBytesPerBlock() / getBytesPerMini(); }
     int getLongsPerBlock() const { return getBytesPerBlock() / 4; }
     std::int32_t getMiniStartSect() const;
-    std::int32_t getNextBlock(std::int64_t sector, bool mini) const;  // negative behind the last sector
+    std::int32_t getNextBlock(std::int64_t sector, bool mini) const;  // negative when no sector follows
 
     bool SeekIO(std::int64_t offset, int origin) { return device_ && device_->Seek(offset, origin); }
     int ReadIO(char* buffer, int length) { return device_ ? device_->Read(buffer, length) : -1; }

@@ -127,7 +127,7 @@ bool LxKVLOStreamBuf::convertPart(const char* text, std::size_t length) {
     context_->sourceLength = static_cast<std::int32_t>(length);
     bool done = true;
     int status = CCONV_DONE;
-    // When the buffer is full, a character may still wait to be written, also behind the end of the source.
+    // When the buffer is full, a character may still wait to be written, even if the whole source was read.
     while (done && !isOver() &&
            (context_->sourceUsed < context_->sourceLength || status == CCONV_DEST_FULL)) {
         const std::int32_t before = context_->sourceUsed;

@@ -46,8 +46,8 @@ bool isTableOfNames(const PDFDictionary& dictionary) {
 }
 
 // Looks for an entry that holds only the name of a destination. Returns the key of this entry and the
-// destination itself; null for both when there is no such entry. Copies need the destination itself, because
-// the table of names isn't copied.
+// destination itself. Returns null for both when no destination is found. Copies need the destination itself,
+// because the table of names isn't copied.
 std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictionary, PDFDocImpl& source) {
     const auto* const action = objectAs<PDFName>(dictionary.getValueOf("/S"));
     for (const char* key : {"/Dest", "/D"}) {
@@ -258,7 +258,8 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) 
     if (replacement != plan_.replacements.end()) {
         return replacement->second ? std::optional(reference.getReference()) : std::nullopt;
     }
-    // A reference to a number that the document never gave to an object isn't written, for the same reason.
+    // For the same reason, a reference isn't written when its number is higher than those of all objects in
+    // the source, and no new object has this number either.
     const SourceState& own = target_.source;
     const unsigned highest = own.xrefEntries.empty() ? 0 : own.xrefEntries.rbegin()->first.number;
     const bool isKnown = !reference.getDoc() || reference.getNumber() <= highest ||

@@ -26,10 +26,10 @@ public:
         : target_(target), plan_(plan), current_(&target) {}
 
     // Says that both documents hold the same file. Its resources are then copied only once, unless one of the
-    // documents was changed.
+    // documents has changed objects that pages may share.
     void shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument);
-    // Returns the `equalDocument` that shareResources() got for this document. Returns null when there is
-    // none, or when one of the two documents was changed.
+    // Returns the other document whose resources are copied in place of those of this document. Returns null
+    // when there is none.
     PDFDocImpl* equalDocument(const PDFDocImpl& document) const;
     // Sets what is written in the place of an object that is added later. With null, that object counts as
     // missing.

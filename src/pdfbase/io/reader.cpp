@@ -339,10 +339,11 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
 
 // Returns the real length of a stream's content. Other programs show the whole content even if /Length is too
 // small, so a save must not lose a part of it. The stated length is right when "endstream" or "endobj"
-// follows. Otherwise the content ends at an "endstream" that is a few bytes away, or else at the first
-// "endstream" or "endobj" behind its start. If there is none, the stated length counts.
+// follows. Otherwise the content ends at an "endstream" that is only a few bytes before or behind the stated
+// end. If there is none, the content ends at the first "endstream" or "endobj" behind its start. If there is
+// none either, the stated length counts.
 std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated) {
-    if (searched_ > 4 * sourceLength_) {  // contents overlap, which only happens in hostile files
+    if (searched_ > 4 * sourceLength_) {  // contents overlap, or were read again and again
         return stated;
     }
     const PositionGuard guard(*cursor_);
@@ -394,7 +395,7 @@ std::int64_t PDFReader::statedLength(PDFDictionary& dictionary) {
         if (failure.kind() != Failure::SECURITY) {
             throw;
         }
-        return 0;  // the length stands in an object stream that needs a key
+        return 0;  // the length stands in an object stream that can't be decrypted
     }
 }
 

@@ -35,18 +35,18 @@ public:
 
     // Returns an object of the source, or null when the source doesn't have it. If the object is only a
     // reference to another object, returns the other object. Throws a std::exception when the source can't be
-    // read any more, when a content can't be decrypted, or when the objects would take too much time or
-    // memory.
+    // read any more, when the content of a stream can't be decrypted, or when the objects would take too much
+    // time or memory. Metadata that can't be decrypted are returned as they are.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
     // Returns the position behind the object that begins at `position`. For a stream, this is the position
     // behind its content. If /Length isn't the real length of the content, the larger of the two lengths
     // counts. The object isn't kept. `isFixed` becomes true when this end stays the same, whatever bytes are
-    // appended to the source.
+    // appended to the source. For a stream, `isFixed` always becomes false.
     std::int64_t endOfObject(const IndirectObj& reference, std::int64_t position, bool& isFixed);
 
-    // Searches the whole source for references. The element of each number that they name is true; see
-    // ReferenceSearch.
+    // Searches the source for references to objects. In the result, the element of an object number is true
+    // when a reference names this number. See ReferenceSearch.
     std::vector<bool> referredNumbers();
 
     // The source, which many callers share: clear() it before use, and don't rely on its position or state.

@@ -64,9 +64,9 @@ private:
 };
 
 // Any PDF value. Its parent is the array or dictionary that holds it, or null when nobody has set a parent. A
-// change marks the outermost container as modified. This is normally a numbered object of the document. A
-// value doesn't own its parent. When a value leaves a container, the container clears the value's pointer to
-// it.
+// value doesn't own its parent. When a value leaves its container, its parent becomes null. A change of a
+// value marks the outermost container as modified. This container is normally a numbered object of the
+// document.
 class PDFCORE_EXPORT PDFObject : public PDFRCObject {
 public:
     PDFObject() = default;

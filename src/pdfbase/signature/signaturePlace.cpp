@@ -100,8 +100,10 @@ bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
 // Whether the signed bytes are a file of their own without the hole. Such a file has the same digest, so
 // somebody may have signed that file and not this one. In that file, everything behind the hole stands nearer
 // to the beginning, by the length of the hole. So the same references lead to other bytes there than in this
-// file. Also true when the time for the document's signatures ends meanwhile: in a hostile file, thousands of
-// places lie in one long comment.
+// file.
+//
+// This function may also return true when the time for the document's signatures runs out. A hostile file can
+// have thousands of references into one long comment, and it takes long to read all these places.
 bool isOtherFile(PDFDocument& document, const SignedRevision& revision, const CheckedByteRange& range) {
     const quillmark::TimeAllowance::Use time(*judgingState(document).time);
     const std::int64_t hole = range.offset2 - range.length1;

@@ -42,8 +42,8 @@ struct OpenedPdf {
     int fieldNumber = 0;  // the number of the signature's field
 };
 
-// The results of an operation that can't read its input. `unusable` is for an input that can't be sought or
-// is empty, `unreadable` is for a document that can't be opened or read.
+// The results of an operation that can't read its input. `unusable` is for an input that is empty or doesn't
+// support seeking. `unreadable` is for a document that can't be opened or read.
 template <typename Result>
 struct InputFailures {
     Result unusable;

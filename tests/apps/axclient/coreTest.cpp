@@ -82,8 +82,8 @@ TEST(ClientCore, AFailedChoiceChangesNothing) {
     EXPECT_EQ(signerOf(after), before);
     EXPECT_EQ(runTool({"openssl", "cms", "-verify", "-noverify", "-inform", "DER"}, after).exitCode, 0);
 
-    // The clients' own list also offers certificates without a key. Once the user has chosen one, nothing is
-    // signed.
+    // The clients' own list also offers certificates without a key. When the user has chosen such a
+    // certificate, nothing is signed.
     EXPECT_GT(core.selectCertificate({}, 1), 0);
     EXPECT_EQ(sign(core, false, "x"), "");
 }

@@ -140,7 +140,7 @@ TEST(Properties, InTheCodePageOfTheSet) {
             }
         }
     }
-    // Texts of a set without a code page are in Shift_JIS, or in what the caller says.
+    // When a set names no known code page, its texts are in Shift_JIS, or in what the caller says.
     const std::string set = buildProperties({{2, textValue(iconvText("UTF-8", "CP932", japanese))}});
     EXPECT_EQ(Summary(set).get(2), japanese);
     const std::string unknown =
@@ -173,7 +173,8 @@ TEST(Properties, ThatAreNotGiven) {
     EXPECT_EQ(summary.get(14), "-1");
     EXPECT_EQ(Summary(set, true).get(14), "none");
 
-    // Damaged sets: cut, a section of 4 bytes, a count without end, two sections over the same bytes.
+    // Damaged sets: a section of 4 bytes, a section that is too long, a section that begins behind the end, a
+    // count of properties that is too high, and a count of sections that is too high.
     const std::string title = buildProperties({{2, textValue("title")}});
     for (const auto& [offset, value, expected] :
          std::initializer_list<std::tuple<std::size_t, std::uint32_t, const char*>>{{48, 4, "none"},

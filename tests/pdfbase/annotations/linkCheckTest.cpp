@@ -8,7 +8,7 @@
 
 using namespace PDF_Base;
 
-// The document's pages are the objects 3 and 5. The object 7 behind them was a page that is deleted.
+// The pages of the document are the objects 3, 5 and 7. The test deletes the third page.
 TEST(LinkCheck, RemovesLinksToNowhere) {
     const struct {
         const char* annotation;

@@ -97,7 +97,7 @@ static void signSavedUpdate(const std::string& source) {
     note->setSubtype(PDFAnnotation::ANNOT_TEXT);
     document.getPage(1)->insertAnnotation(*note);
     document.save(path.c_str(), true);
-    // The field stays when the only note goes.
+    // The signature field stays on the page when the only note is deleted.
     ASSERT_EQ(document.load(path.c_str()), LOAD_DONE);
     ASSERT_TRUE(document.getPage(1)->initAnnotation());
     ASSERT_TRUE(document.getPage(1)->eraseAnnotation(document.getPage(1)->beginAnnotations()));
