@@ -1,4 +1,5 @@
-// Merges two PDF files, and adds a bookmark and a stamp: editPdf FIRST.pdf SECOND.pdf OUT.pdf
+// Merges a PDF file with the first page of another one, and adds a bookmark and a stamp:
+// editPdf FIRST.pdf SECOND.pdf OUT.pdf
 #include <cstdlib>
 #include <iostream>
 
@@ -19,7 +20,7 @@ int main(int count, char** words) {
     try {
         QmToolkit toolkit;
         toolkit.appendMergeFile(words[1], "", "");   // all pages
-        toolkit.appendMergeFile(words[2], "", "1");  // the first one
+        toolkit.appendMergeFile(words[2], "", "1");  // the first page
         toolkit.mergeFile(words[3], QmFileInfo());
 
         QmOutlineInfo bookmark;

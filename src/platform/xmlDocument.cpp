@@ -127,7 +127,7 @@ void setEncoding(xmlDoc* document) {
 }
 
 struct Observer {
-    bool isMessage;  // or a settings file, but no document of any kind
+    bool isMessage;  // true when a DOCTYPE is not allowed, as in messages and settings files
     XmlError first = {};
     bool failed = false;
     int defaults = 0;  // how many attributes the elements got from the DOCTYPE
@@ -180,8 +180,8 @@ private:
     void* oldContext_;
 };
 
-// Stops the parser and notes the error. libxml2 calls such a document well-formed: only the observer tells
-// that it isn't.
+// Stops the parser and notes the error. libxml2 still returns a document then, and calls it well-formed. Only
+// the observer tells that the document was refused.
 void refuse(void* context, const char* reason) {
     const xmlParserInput* input = static_cast<xmlParserCtxt*>(context)->input;
     observerOf(context).note(reason, input ? input->line : 0, input ? input->col : 0);
@@ -192,10 +192,10 @@ void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*
     refuse(context, "a DOCTYPE is not allowed here");
 }
 
-// Stops the parser when loading would take too long, because an element has too many attributes: libxml2
-// compares each attribute with all others of its element. In a message, the declarations of namespaces also
-// count together. Outside of comments, each '<' begins a tag, because a value never has this character; and
-// in a tag, only values have quotes.
+// Stops the parser when an element has so many attributes that loading would take too long: libxml2 compares
+// each attribute with all others of its element. In a message, the namespace declarations of all elements are
+// also counted together. The function finds attributes by the quotes in a tag. A '<' begins the next tag,
+// because a value never has this character. In comments and the like, other texts may count as attributes.
 void refuseManyNames(void* context, std::string_view text) {
     const Observer& observer = observerOf(context);
     int attributes = 0, namespaces = 0;
@@ -239,7 +239,7 @@ void declareWithoutFiles(void* context, const xmlChar* name, int type, const xml
 }
 
 // Begins the document. The parser has read the declaration, so it knows the encoding and can decode the rest
-// of the text: only there `refuseManyNames()` sees every name.
+// of the text. refuseManyNames() needs the decoded text.
 void startDocument(void* context) {
     xmlSAX2StartDocument(context);
     xmlParserInput* input = static_cast<xmlParserCtxt*>(context)->input;
@@ -250,8 +250,8 @@ void startDocument(void* context) {
 }
 
 // Stops the parser when too many namespaces are declared around an element, because libxml2 looks among all
-// of them for the namespace of each name. Also when the elements together get too many attributes that only
-// the DOCTYPE names: a small text would fill the memory.
+// of them for the namespace of each name. Also stops the parser when all elements together get too many
+// attributes from the DOCTYPE. Otherwise a small text could fill the memory.
 void startElement(void* context, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri,
                   int namespaceCount, const xmlChar** namespaces, int attributeCount, int defaultCount,
                   const xmlChar** attributes) {

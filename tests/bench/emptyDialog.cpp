@@ -1,4 +1,5 @@
-// The least that a program with a window does, to compare others with: ends when the window is painted.
+// Shows an empty dialog, and ends when the dialog is painted. scripts/benchmark-windows compares the settings
+// program with this one.
 #include <QApplication>
 #include <QDialog>
 #include <QTimer>

@@ -1,5 +1,4 @@
-// Loads a file, reads every record of its notes, stamps, links and attached files, writes it back with one
-// change, and saves.
+// Loads a file, reads the records of its annotations, changes or deletes each annotation, and saves.
 
 #include <cstddef>
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Every code and every character of every charset, in both directions, against the C library's iconv.
+// Compares our conversions with those of the C library's iconv, code by code and character by character.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -42,7 +42,7 @@ private:
     iconv_t handle_;
 };
 
-// Our conversion without substitutes. It gives an empty text when some of it can't be converted.
+// Our conversion without substitutes. The result is empty when a part of the text can't be converted.
 class Ours {
 public:
     Ours(const char* from, const char* to) : fresh_(from, to, {{1, 0, 0, 0, 0, {}, 0, 0, 0}, {1, 0, 0}}) {
@@ -93,9 +93,9 @@ std::string toHex(const std::string& bytes) {
 struct Charset {
     const char* name;
     const char* iconvName;
-    std::string missingLeads;  // codes that iconv has and the charset has not
-    // Other differences: codes and characters that the charset converts in its own way. Zero and empty stand
-    // for codes and characters that it doesn't have.
+    std::string missingLeads;  // iconv has codes that begin with these bytes, but our charset has none
+    // Other differences: what our charset makes of single codes and characters. The character 0 means that
+    // our charset lacks the code. An empty code means that it lacks the character.
     std::map<std::string, char32_t> decodes = {};
     std::map<char32_t, std::string> encodes = {};
 };
@@ -109,7 +109,8 @@ void addRange(Charset& charset, int first, int last, bool encodesToo) {
     }
 }
 
-// Six signs for which there are two readings. Both can be written.
+// Six codes that stand for the first character in some tables, and for the second character in others. We
+// read the first character, and write both characters as this code.
 const std::map<std::string, std::pair<char32_t, char32_t>> twoReadings = {
     {"\x21\x41", {0xFF5E, 0x301C}}, {"\x21\x42", {0x2225, 0x2016}}, {"\x21\x5D", {0xFF0D, 0x2212}},
     {"\x21\x71", {0xFFE0, 0xA2}},   {"\x21\x72", {0xFFE1, 0xA3}},   {"\x22\x4C", {0xFFE2, 0xAC}},
@@ -150,8 +151,8 @@ std::vector<Charset> charsets() {
     };
 }
 
-// All codes that the charset could have, in the form of a complete text. `visit` tells whether a code exists;
-// then it is not the beginning of a longer one.
+// Calls `visit` with each code that the charset could have, as a complete text. `visit` returns whether the
+// code exists. A code that exists isn't the beginning of a longer code.
 template <typename Visit>
 void forEachCode(const std::string& charset, const Visit& visit) {
     const bool isEscaped = charset == "ISO-2022-JP";
@@ -236,7 +237,7 @@ TEST(Iconv, AgreesOnEveryCharacter) {
                 expected = known->second;
             }
             std::string result = ours.convert(ucs4(codePoint));
-            // ASCII is designated at the start as well.
+            // Our texts may begin with the escape sequence for ASCII, which iconv leaves out.
             if (result.starts_with("\x1B(B") && !expected.starts_with("\x1B(B")) {
                 result.erase(0, 3);
             }
@@ -264,7 +265,7 @@ TEST(Iconv, AgreesOnTheUnicodeForms) {
                 if (codePoint >= 0xD800 && codePoint <= 0xDFFF) {
                     continue;
                 }
-                // UCS-2 passes no control characters on.
+                // Most control characters of a UCS-2 text become question marks.
                 const bool isReplaced = from.last == 0xFFFD && codePoint < 0x20 && codePoint != '\t' &&
                                         codePoint != '\n' && codePoint != '\r';
                 text += ucs4(codePoint);

@@ -1,6 +1,7 @@
 // How a URI text is made: strip() removes blanks, quotes and url(...) around the given text. Then resolve()
-// combines the text with a base. When there is no base, normalise() makes a URI of the text alone. Nothing
-// here depends on the locale. Only fromPath() uses the file system: it asks for the current folder.
+// combines the text with a base. When there is no base, normalise() makes a URI of the text alone, but a
+// relative path stays a relative path. Nothing here depends on the locale. Only fromPath() uses the file
+// system: it asks for the current folder.
 #include "common/uri/uriText.h"
 
 #include <unicode/locid.h>

@@ -193,9 +193,10 @@ private:
     NamespaceManager namespaces_;
     XmlEntities entities_;
     bool hasMathMLEntities_ = false;
-    std::unordered_map<std::u16string_view, LxName> knownNames_;  // names read so far, found without a lock
-    std::u16string_view lastName_;                                // the name that was read last
-    std::u16string name_;                                         // the name that is being read
+    // The names read so far. A search here needs no lock, unlike a search in LxNameTable.
+    std::unordered_map<std::u16string_view, LxName> knownNames_;
+    std::u16string_view lastName_;               // the name that was read last
+    std::u16string name_;                        // the name that is being read
     std::vector<std::u16string_view> openTags_;  // the names of open elements; empty for a name with a prefix
 };
 

@@ -9,7 +9,8 @@
 
 namespace TrelCommon {
 
-// Whether the data at this address comes from the web. The members of an archive come from where it is.
+// Whether the data at this address comes from the web. A member of an archive comes from the web when the
+// archive does.
 inline bool isFromWeb(icu::UnicodeString address) {
     std::string archive;
     takeOutermostArchive(address).toString().tempSubString(0, 8).toUTF8String(archive);

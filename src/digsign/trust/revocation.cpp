@@ -17,11 +17,11 @@
 #include "platform/textEncoding.h"
 
 // A certificate that names no addresses for questions about its revocation counts as not revoked. For all
-// others, the OCSP responders are asked first, one after the other, until one gives an answer that is signed
-// on behalf of the issuer. Without such an answer, the newest revocation list decides. When no list can be
-// used either, the result is "could not be checked", never "not revoked". Only delta lists may be missing,
-// because a complete list is valid without them, and many authorities name an address for delta lists that
-// nobody outside can reach.
+// others, the OCSP responders are asked first, one after the other, until one gives a usable answer. They
+// can't be asked when the caller gives no issuer. Without a usable answer, the newest revocation list
+// decides. When no list can be used either, the result is "could not be checked", never "not revoked". Only
+// delta lists may be missing, because a complete list is valid without them, and many authorities name an
+// address for delta lists that nobody outside can reach.
 
 namespace PDF_DigSign {
 
@@ -57,9 +57,9 @@ PDFCert* certifierOf(const X509& issuer, std::vector<PDFCert>& chain) {
     return found == chain.end() ? nullptr : &*found;
 }
 
-// The certificates for other keys of the issuer. An authority that has changed its key may sign all its lists
-// with the new key. The same certifier must have certified the new key, because another authority may have
-// certified somebody else under the issuer's name. The key of the certificate in question is left out,
+// The certificates of the issuer in the user's stores. An authority that has changed its key may sign all its
+// lists with the new key. The same certifier must have certified the new key, because another authority may
+// have certified somebody else under the issuer's name. The key of the certificate in question is left out,
 // because a thief of this key could sign a list with it.
 std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, const X509& certificate) {
     constexpr int byConstraints = 1;
@@ -83,7 +83,7 @@ quillmark::HttpLimits withLittlePatience(quillmark::HttpLimits limits) {
     return limits;
 }
 
-// The time when the list was made; nothing when the issuer hasn't signed it.
+// The time when the list was made; nothing when the list is damaged or isn't signed by the issuer.
 std::optional<std::int64_t> madeWhen(const RevocationList& list) {
     return list.head ? quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(list.head.get())) : std::nullopt;
 }
@@ -99,8 +99,8 @@ struct IssuerLists {
     bool isOtherKey = false;
 
     // The verdict of `judge` on the newest useful list. Kept lists are looked at first. When none of them is
-    // useful, the servers are asked: all web servers, because one of them may still have an older list than
-    // the others.
+    // useful, all web servers are asked, because one of them may still have an older list than the others. An
+    // LDAP server is asked only if no server before it gave a useful list.
     template <typename Judge>
     ListVerdict newestVerdict(std::map<std::string, std::vector<RevocationList>>& known,
                               const std::vector<std::string>& addresses, const quillmark::HttpLimits& limits,
@@ -158,8 +158,9 @@ struct IssuerLists {
             });
     }
 
-    // Asks the delta lists about a certificate that the complete list doesn't revoke. Returns `useless` when
-    // the complete list comes from the cache and there is a newer complete list.
+    // Asks the delta lists about a certificate that the complete list doesn't revoke. If they don't revoke it
+    // either, returns `useless` when the complete list comes from the cache and there is a newer complete
+    // list.
     ListVerdict lookUpSince(const X509& certificate, const RevocationList& list,
                             const RevocationTime& time) const {
         bool isOld = false;

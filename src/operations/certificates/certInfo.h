@@ -47,8 +47,8 @@ public:
     bool getWindowsCert() const;  // whether it was loaded or found in a store, not made by generate()
 
     // --- load, save, make. These functions return false when they fail. A failed load changes nothing. When
-    // there is nothing to save, no file is written. When a file can't be written, a QmToolException with the
-    // code 1003 is thrown.
+    // there is nothing to save, no file is written. When a file can't be written, the functions return false
+    // or throw a QmToolException with the code 1003.
 
     bool inputP12File(std::istream& input, const char* password);
     bool inputP12File(const char* path, const char* password);
@@ -74,8 +74,8 @@ public:
     // isValid() returns whether `date` lies in the validity period of the certificate. With
     // `checkRevocation`, isValid() also asks the revocation lists and OCSP servers that the certificate
     // names. It then returns false when the certificate was revoked, and also when no list or server gives an
-    // answer. A certificate that names no list and no server counts as not revoked. `issuer` and `otherCerts`
-    // may be null.
+    // answer. A certificate that names no list and no server counts as not revoked. `otherCerts` may be null.
+    // `issuer` may be null when `checkRevocation` is false, or when the certificate is self-signed.
     bool isValid(bool checkRevocation, const char* date, const char* crlCacheFolder,
                  const char* directoryServer, const QmCertInfo* issuer, const QmCertInfos* otherCerts,
                  int fetchFlags, int ocspFlags) const;

@@ -163,8 +163,8 @@ void PDFFilter::read(PDFDictionary* dictionary) {
 
     PDFObject* parameters = entry(dictionary, "/DecodeParms");
     auto* array = objectAs<PDFObjectArray>(parameters);
-    // When there are several filters but only one dictionary of parameters, the dictionary belongs to the
-    // filter that can use it.
+    // When there are several filters but only one dictionary of parameters, one filter that can use the
+    // dictionary gets it.
     auto owner = std::find_if(types.rbegin(), types.rend(), isFlateOrLzw);
     if (owner == types.rend()) {
         owner = std::find(types.rbegin(), types.rend(), FILTER_CCITT);

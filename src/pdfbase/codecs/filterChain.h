@@ -25,16 +25,16 @@ public:
     void addFilter(unsigned index, FilterContTD filter) { filters_.emplace(index, filter); }
 
     // Decodes the content in place and marks it as decoded. The modified flag and /Length stay as they are.
-    // Returns 0 for success, 2000 for a filter that can't be undone, or else the FILTER_RESULT of the filter
-    // that failed.
+    // Returns 0 for success, 2000 for a filter that can't be undone, or else the result of the filter that
+    // failed; see FILTER_RESULT.
     int filterStream(PDFStream& stream) const;
     // Decodes bytes like filterStream(), with the same results. `decoded` changes only on success. Each
     // filter may produce at most `limit` bytes.
     int decode(ByteView bytes, std::vector<std::uint8_t>& decoded,
                std::size_t limit = maximumFilterOutput) const;
 
-    // Encodes bytes for a stream with these filters. Returns nothing when a filter can't encode (LZW, JBIG2,
-    // or any predictor), or when encoding fails.
+    // Encodes bytes for a stream with these filters. Returns nothing when encoding fails, and when there is
+    // no encoder for a filter: for LZW, JBIG2, unknown filters, and every filter with a predictor.
     std::optional<std::vector<std::uint8_t>> encode(ByteView bytes) const;
     // Encodes in place, for callers that keep a buffer of `length` + 128 bytes. Returns 2 and changes nothing
     // when the result is longer than that. `forward` applies the first filter first. New code uses encode().
@@ -50,7 +50,7 @@ private:
 };
 
 // Packs bytes for a stream with the filter /FlateDecode. Returns nothing when memory runs out, or when the
-// bytes have 2 GiB or more.
+// bytes or the packed bytes have 2 GiB or more.
 PDFCORE_EXPORT std::optional<std::vector<std::uint8_t>> packWithFlate(ByteView bytes, int quality = 9);
 
 }  // namespace PDF_Base

@@ -8,7 +8,7 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// Identifies an object of any open document: by its number, or by its address when it has none.
+// Identifies an object of any open document, by the object's number or by its address in memory.
 struct CopyKey {
     IndirectObj reference;
     const PDFDocImpl* document = nullptr;
@@ -17,7 +17,8 @@ struct CopyKey {
     auto operator<=>(const CopyKey&) const = default;
 };
 
-// The key of an object. `value` is a reference to the object, or the object itself.
+// Returns the key of an object. When `value` is a reference to the object, the key has the object's number.
+// When `value` is the object itself, the key has the object's address in memory.
 inline CopyKey keyOf(PDFObject* value, const PDFDocImpl& document) {
     const auto* const reference = objectAs<PDFIndirect>(value);
     return reference ? CopyKey{reference->getReference(), &document, nullptr} : CopyKey{{}, &document, value};

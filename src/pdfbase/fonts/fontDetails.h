@@ -8,7 +8,7 @@
 
 namespace PDF_Base {
 
-// A font's place in its document: its reference, and the characters that the text used so far.
+// A font of a document: the reference to the font, and the characters that were written with it so far.
 class PDFCORE_EXPORT FontDetails {
 public:
     // Adds the font to its document. Without a document only this object owns the font.
@@ -22,14 +22,15 @@ public:
 
     // Returns the string to show; see BaseFont::convertToBytes().
     PDFString convertToBytes(const icu::UnicodeString& text);
-    // Writes the font's objects for the text up to now. Every save of the document does so.
+    // Completes the font's objects in the document, so that they suit the text written so far. Every save of
+    // the document calls this function.
     void prepareFont();
 
 private:
     PDFSmartPtr<BaseFont> font_;
     PDFSmartPtr<PDFIndirect> reference_;
     std::array<char, 256> usedCodes_{};  // for a simple font: 1 for each code in use
-    std::vector<int> usedUnits_;         // for a composite font: all units in use, in order and with repeats
+    std::vector<int> usedUnits_;  // for a composite font: the UTF-16 units of all texts, in their order
     bool subset_ = false;
 };
 

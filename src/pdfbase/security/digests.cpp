@@ -1,5 +1,5 @@
-// libcrypto does the work. An object key is a digest of a few bytes, and a document has many objects: the
-// algorithms are therefore looked up once for the process, and each thread reuses one context.
+// libcrypto does the work. In many encrypted documents, each object has a key of its own, which is a digest
+// of a few bytes. So the algorithms are looked up once for the process, and each thread reuses one context.
 
 #include "pdfbase/security/digests.h"
 

@@ -33,8 +33,8 @@ public:
     struct Object {
         IndirectObj reference;
         std::int64_t start;
-        std::int64_t end;  // as PDFReader::endOfObject() gives it
-        bool isFixed;      // PDFReader::endOfObject() gives this, too
+        std::int64_t end;  // see PDFReader::endOfObject()
+        bool isFixed;      // `end` stays the same, whatever bytes are appended to the file
     };
     const std::vector<Object>& objects() const { return objects_; }
 

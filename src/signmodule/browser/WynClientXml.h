@@ -33,7 +33,7 @@ public:
     WynWString getSessionId() const { return sessionId_; }
     WynWString getDateTime() const { return dateTime_; }  // empty when the request had none
 
-    // If one of these replies can't be made, an error reply is returned in its place.
+    // createCertResponse() and createSignResponse() return an error reply when they can't make their reply.
     WynWString createCertResponse(std::istream& target) const;
     WynWString createSignResponse(const char16_t* redirect) const;  // null: no page to show next
     WynWString createErrorResponse(WynErrCode code) const;

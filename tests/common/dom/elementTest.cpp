@@ -117,7 +117,8 @@ TEST_F(Dom, ManyAttributesAreNoTrouble) {
     a->setAttributeNS({}, {}, name(u"late"), 2);
     EXPECT_EQ(a->getAttributes()->getLength(), 21);
 
-    // The same local names in two namespaces, and then one whose namespace is declared only later.
+    // Attributes with the same local names in two namespaces, and then an attribute whose namespace is
+    // declared later.
     const LxPtr<LxElement> b = document_.createElement(name(u"b"));
     for (const char16_t* space : {u"u", u"v"}) {
         for (int i = 0; i < 100000; ++i) {

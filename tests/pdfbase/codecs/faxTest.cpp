@@ -58,7 +58,7 @@ std::string pictureObject(const DotPicture& picture, const std::string& paramete
                         {data.begin(), data.end()});
 }
 
-// A page that shows pictures, the objects from 10 on, one beside the other.
+// A page that shows the pictures side by side. Their object numbers are 10, 11 and so on.
 std::string pageWith(const std::vector<std::string>& pictures) {
     PdfBuilder pdf;
     std::string names, content;
@@ -135,7 +135,8 @@ TEST(Fax, OthersDecodeWhatItWrites) {
         const std::vector<DotPicture> seen = pdfImages(path);
         ASSERT_EQ(seen.size(), objects.size());
         for (std::size_t i = 0; i < seen.size(); ++i) {
-            // The other program's picture is black where the sample is 0 in gray.
+            // On the page, the sample 0 is black. With /BlackIs1, black dots have the sample 1, so these
+            // pictures appear inverted.
             const DotPicture expected = i % 2 == 0 ? page : DotPicture(columns, 60, page.bits, 0);
             EXPECT_TRUE(seen[i] == expected) << columns << ", picture " << i;
         }
@@ -180,7 +181,7 @@ TEST(Fax, CodesAreDistinctAndRunsOfAllLengthsComeBack) {
             }
         }
     }
-    // Each length once as the first run and once as the second.
+    // Each length up to `longest` occurs as the first run of a row, and as the second run.
     constexpr int longest = 10000;
     constexpr int columns = 2 * longest;
     constexpr std::size_t rowBytes = columns / 8;
@@ -229,7 +230,7 @@ TEST(Fax, EncodesAsExpected) {
 
 TEST(Fax, DamageCostsAsLittleAsPossible) {
     const std::string line = endOfLine;
-    const std::string black = "00110101 000101 ";  // a row of 8
+    const std::string black = "00110101 000101 ";  // a row of 8 black dots
     const std::string wrong = "000000001 ";
     const struct {
         const char* what;

@@ -58,7 +58,7 @@ TEST(ViewSettings, LayoutModeAndPreferences) {
         document->setPDFPageMode(PdfCommon::MODE_FULL_SCREEN);
         document->setViewPreference({});
         if (document == &created) {
-            saved(created, false);  // has its catalog from now on
+            saved(created, false);  // the first save makes the catalog
         }
         EXPECT_STREQ(objectAs<PDFName>(document->getCatalog()->getValueOf("/PageLayout"))->getName(),
                      "/TwoColumnRight");
@@ -67,7 +67,7 @@ TEST(ViewSettings, LayoutModeAndPreferences) {
         auto* const values =
             objectAs<PDFDictionary>(document->getCatalog()->getValueOf("/ViewerPreferences"));
         EXPECT_EQ(values->size(),
-                  document == &created ? 1 : 2);  // with /PrintScaling, which nobody asked for
+                  document == &created ? 1 : 2);  // the opened document keeps its /PrintScaling
         EXPECT_STREQ(objectAs<PDFName>(values->getValueOf("/NonFullScreenPageMode"))->getName(), "/UseNone");
     }
 }
@@ -126,8 +126,8 @@ TEST(ViewSettings, OpenAction) {
     }
 }
 
-// The number of the destination's page is read, and its place on the page stays until somebody asks for
-// another one.
+// getPageNo() finds the page of the destination, also when the destination has a name. The place on the page
+// stays until somebody asks for another place.
 TEST(ViewSettings, OpensAtANamedDestination) {
     for (const char* const action : {"(there)", "/there", "<</S/GoTo/D(there)>>", "[7 0 R/XYZ 1 2 3]"}) {
         OpenDocument open(withCatalog("/Names<</Dests<</Names[(there)[7 0 R/XYZ 1 2 3]]>>>>"
@@ -167,7 +167,7 @@ TEST(Information, SetAndRead) {
     expectRecord(open.document);
     OpenDocument again(saved(open.document, true));
     expectRecord(again.document);
-    record->creationDate = {};  // the default: leave it
+    record->creationDate = {};  // the document keeps its date
     again.document.setinfoDic(*record);
     expectRecord(again.document);
     EXPECT_GE(objectAs<PDFString>(again.document.getFileInfo()->getValueOf("/ModDate"))->getLenth(), 16);
@@ -193,7 +193,6 @@ TEST(Information, WhatNobodyChangesKeepsItsBytes) {
     EXPECT_EQ(bytes("/CreationDate"), "yesterday");
 }
 
-// An empty string is a string, too.
 TEST(Information, FillingAnEmptyStringReachesAnUpdate) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[5] = "<</Text()>>";

@@ -36,14 +36,15 @@ protected:
     }();
 };
 
-// The colour above the middle, where the flag is red and its surroundings are white.
+// The colour just above the middle of the signature: red when the flag is shown, otherwise white.
 std::string middleOf(const std::string& file) {
     return colorAt(picture(file, 1), 120, 78);
 }
 
 }  // namespace
 
-// A page may ask for pictures that it doesn't have.
+// The content of a page may name a picture that the page doesn't have. Such a page must not show the picture
+// of the signature instead.
 TEST_F(SignWithPictures, ThatNobodyElseShows) {
     const auto signedWith = [&](const std::string& contents) {
         PdfBuilder pdf = PdfBuilder::withPages(2);
