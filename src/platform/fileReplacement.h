@@ -30,7 +30,7 @@ public:
     // yet.
     static std::filesystem::path placeOf(const std::string& path);
 
-    // False when the target cannot be written; stream() then fails from the start.
+    // False when the target cannot be written; stream() then fails from the start. Also false after commit().
     bool isOpen() const;
 
     // The stream for writing the new content. Reading and changing the position don't work when the target is
@@ -40,8 +40,8 @@ public:
     // Whether nobody sees what is written to the stream until the writing has ended. This is true for a
     // FileReplacement that doesn't write the target directly, and for a TemporaryStream.
     static bool isHidden(const std::ostream& stream);
-    // Deletes what was written to such a stream; false when that is impossible. Until something else is
-    // written, commit() then fails.
+    // Deletes what was written to such a stream. Returns false when this is impossible. Otherwise commit()
+    // fails until something new is written.
     [[nodiscard]] static bool erase(std::ostream& stream);
 
     // Ends the writing, and puts the new file in place. False when anything has failed since the beginning,
@@ -49,7 +49,7 @@ public:
     [[nodiscard]] bool commit();
 
     // The system's message for the first failure of the stream or of commit(), such as "No space left on
-    // device". Empty when there was none.
+    // device". Empty when nothing failed, or when the reason isn't known.
     std::string failure() const;
 
 private:

@@ -1,6 +1,8 @@
-// Merges ten files with 100 pages each, and deletes every second page of 2,000 and turns the others, beside
-// "qpdf"; adds, lists and writes 10,000 bookmarks, and twice as many; deletes 20,000 notes one by one, and
-// twice as many.
+// Measures the time and memory that edits need:
+// - merging ten files with 100 pages each, also with qpdf
+// - deleting every second page of 2,000 and turning the others, also with qpdf
+// - adding, listing and writing 10,000 bookmarks, then 20,000
+// - adding 20,000 notes and deleting them one by one, then 40,000
 
 #include <sstream>
 

@@ -132,7 +132,7 @@ TEST(Linearizer, TakesSettingsForTheWholeFile) {
     linearizer.SetPDFVersion("%PDF-1.7");
     linearizer.SetPDFVersion("anything else");
     linearizer.SetOutputCommentMode(true);
-    linearizer.SetPageLayout(PdfCommon::LAYOUT_SINGLE_PAGE);  // what it is without an entry
+    linearizer.SetPageLayout(PdfCommon::LAYOUT_SINGLE_PAGE);  // the same as no /PageLayout
     std::string file = source.write();
     EXPECT_TRUE(file.starts_with("%PDF-1.3\r%\xE2\xE3\xCF\xD3\r\n%A comment\r\n% and another\r\n"));
     EXPECT_EQ(file.find("/PageLayout"), std::string::npos);
@@ -156,7 +156,7 @@ TEST(Linearizer, ProtectsAsAskedOrNotAtAll) {
         OpenSource source(plain);
         source.linearizer.setObjectCompress(packs);
         std::ostringstream out;
-        // A refused request is no permission to write the document in the clear.
+        // When a request is refused, the document must not be written without protection.
         EXPECT_FALSE(source.linearizer.SetDestEncryptOption(passwords("same", "same")));
         EXPECT_EQ(source.linearizer.DoLinearizePDF(&out), LINEARIZE_NOT_PROTECTED);
         PdfCommon::EncryptOptionTD longKey = passwords("u", "o");
@@ -268,11 +268,11 @@ TEST(Linearizer, ProtectsForCertificates) {
     EXPECT_EQ(found.mode, 1);
     EXPECT_EQ(found.denied.print, 1);
     EXPECT_EQ(found.denied.copy, 0);
-    // Without another request it stays protected.
+    // Without another request, the document stays protected.
     std::ostringstream out;
     EXPECT_EQ(opened.DoLinearizePDF(&out), LINEARIZE_DONE);
     EXPECT_EQ(OpenSource(out.str()).state, LINEARIZER_LOCKED);
-    // Only a recipient with all rights can give it another one.
+    // Only a recipient with all rights can change the protection.
     for (const auto& [denied, result] :
          {std::pair(PdfCommon::DeniedRights{.print = 1}, LINEARIZE_NOT_PROTECTED), {{}, LINEARIZE_DONE}}) {
         const B_EncryptionTD::Recipient granted{certificate, denied};

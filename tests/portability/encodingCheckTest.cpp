@@ -95,7 +95,7 @@ TEST(EncodingCheck, ReadsMarksDeclarationsAndLineEnds) {
     EXPECT_EQ(cconvIsEndianAware("utf-16"), 0);
 }
 
-// A page of ordinary text in every encoding that is told by its bytes alone, whole and cut anywhere.
+// Ordinary text in different encodings, whole and cut short.
 TEST(EncodingCheck, RecognisesTexts) {
     std::string japanese, latin = "Store at 20 \xC2\xB0 C \xC2\xB1 5. Price \xC2\xA3 5.";
     for (int i = 0; i < 60; ++i) {

@@ -33,13 +33,15 @@ struct Option {
     // options that choose the kind of signature, protection, a time stamp or a check. Otherwise a misspelled
     // word could leave a document unprotected, for example.
     bool isStrict = false;
-    // Whether the option may be given several times; all its values then count. Rows with the same name must
-    // have the same value here.
+    // Whether the program looks at all values when the option is given several times. Of any other option, it
+    // takes the first value, and warns when the values differ. Rows with the same name must have the same
+    // value here.
     bool repeats = false;
     // The operations that can do what the option asks for, each between blanks. Other operations refuse it,
     // unless its value is "none". When empty, no operation refuses the option.
     std::string_view operations = {};
-    // The operations that use the option, each between blanks. Other operations ignore it and warn.
+    // The operations that use the option, each between blanks. Other operations ignore it and warn. When
+    // empty, there is no such warning.
     std::string_view users = {};
 };
 

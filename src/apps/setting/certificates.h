@@ -8,7 +8,7 @@
 
 class QWidget;
 
-// Certificates as the pages show them, and how the user chooses one.
+// How the program shows certificates to the user, and how the user chooses one.
 namespace quillmark::setting {
 
 // Converts a narrow text of the certificate classes.

@@ -33,8 +33,8 @@ protected:
     std::uint32_t signature_ = 0;
 };
 
-// The relationships of a package or of one of its parts. Each relationship names a target: another part, or
-// an address outside of the package.
+// The relationships of an office document's package, or of one part of the package. Each relationship names a
+// target: another part, or an address outside of the package.
 struct PackageRelationships {
     bool isRead = false;
     std::map<icu::UnicodeString, icu::UnicodeString> targetsById, targetsByType, modesByTarget;

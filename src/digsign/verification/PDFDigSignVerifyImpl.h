@@ -45,7 +45,7 @@ struct ParsedSignature {
 
 // Appends the certificates that a SignedData carries, the signer's first. When there are several
 // certificates, `judge` is called to find out which one is the signer's. When that isn't found out, nothing
-// is appended.
+// is appended. Returns false when the SignedData has no signer.
 bool appendCertificates(const PDF_Base::SignedData& data, const std::function<void()>& judge,
                         std::vector<PDFCert>& certificates);
 

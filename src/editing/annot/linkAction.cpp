@@ -93,8 +93,8 @@ DestAnnot converted(DestAnnot destination, PDFDocument& document, Mapping map) {
     return destination;
 }
 
-// Completes a place, because a link must lead somewhere. When there is no such page, the link leads to the
-// first page. When the kind is unknown, the viewer decides which part of the page it shows.
+// Completes a place, because a link must lead somewhere. When the page number can't be right, the link leads
+// to the first page. When the kind is unknown, the viewer decides which part of the page it shows.
 DestAnnot completed(DestAnnot destination, PDFDocument& document, bool isHere) {
     if (destination.page < 1 || (isHere && destination.page > document.getPageNum())) {
         destination.page = 1;
@@ -127,7 +127,7 @@ void writePlace(PDFAnnotation& link, const LinkTarget& wanted, const LinkTarget*
 
 // --- other actions
 
-// The entries of an action, with texts in the encoding of the records.
+// Reads and writes the entries of an action. The texts that callers give and get have the narrow encoding.
 class Entries {
 public:
     Entries(PDFDictionary& dictionary, PDFDocument* document)

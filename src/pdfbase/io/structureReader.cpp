@@ -1,7 +1,7 @@
-// A load finds out whether the document is web-optimised, and reads the open action. The load option tells
-// whether a load also reads the page list and the article threads. Name trees and bookmarks are read when
-// somebody needs them. Reading marks nothing as modified. Every node of a tree is visited only once, because
-// the nodes of a damaged file may lead back to themselves.
+// A load finds out whether the document is web-optimised, and reads the open action. The load option can ask
+// for the article threads, too, and for the page list when there is an open action. Name trees and bookmarks
+// are read when somebody needs them. Reading marks nothing as modified. Every node of a tree is visited only
+// once, because the nodes of a damaged file may lead back to themselves.
 
 #include "pdfbase/io/structureReader.h"
 
@@ -140,9 +140,10 @@ private:
         }
     }
 
-    // Whether /Parent leads to another node than the one that holds the page. Edits look for the page in that
-    // node, and programs disagree about what the page inherits: some look for it where /Parent leads, others
-    // in the nodes that lead to the page. A page without /Parent is only odd when it inherits something.
+    // Whether /Parent leads to another node than the one that holds the page. Edits would look for the page
+    // in the wrong node. Programs would also disagree about what the page inherits: some ask the node that
+    // /Parent leads to, others the nodes that lead to the page. A page without /Parent counts, too, when it
+    // lacks /Resources or /MediaBox and a node above has something to inherit.
     bool hasOtherParent(PDFDictionary& page) {
         const auto* const reference = objectAs<PDFIndirect>(page.getValueOf("/Parent"));
         if (reference && reference->getReference() == open_.back().reference) {
@@ -224,8 +225,8 @@ private:
 
     PDFDocument* document_;
     TreeWalk walk_;
-    // The lists and names that were read. Each is read only once, because many nodes may refer to the same
-    // long list.
+    // The lists that were read, and the names that are objects of their own. Each is read only once, because
+    // many nodes may refer to the same long list or name.
     std::set<const PDFObject*> known_;
 };
 

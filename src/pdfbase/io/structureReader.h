@@ -28,12 +28,13 @@ struct NamedValue {
 // Returns the entries of the name tree that the catalog's /Names has under `key`, in their order.
 std::vector<NamedValue> readNameTree(PDFDocImpl& document, const char* key);
 
-// The kinds of elements in the /Kids of a page tree. Without a document, references are followed in the
-// document that they were read from.
+// What an element in the /Kids of a page tree is: a page, a node with kids of its own, or neither.
 enum class PagePart { PAGE, NODE, NONE };
+// When `document` is null, references are looked up in the document that they were read from.
 PDFCORE_EXPORT PagePart partOfPageTree(PDFDictionary& dictionary, PDFDocument* document = nullptr);
 
-// Fills the page list, unless this was done before. Returns false when it finds no page tree.
+// Fills the page list. Returns false when there is no page tree. After a call that threw no exception,
+// further calls do nothing and return true.
 bool loadPageTree(PDFDocImpl& document);
 
 // An object may be nothing but a reference to another object. So the page tree may name the same node by

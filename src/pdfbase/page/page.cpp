@@ -1,5 +1,5 @@
-// All answers come from the page's dictionary, and for entries that pages inherit also from the nodes above
-// it.
+// The getters read the page's dictionary. For entries that pages inherit, they also read the nodes above the
+// page.
 
 #include "pdfbase/page/page.h"
 

@@ -24,9 +24,9 @@ struct RectTD {
     float top = 0;
 };
 
-// One page of a document. Its data is in the dictionary that getPageDic() returns. The entries that this
-// class itself has as a PDFDictionary stay empty. Getters may copy a value that the page inherits from the
-// page tree into the page's dictionary; this doesn't count as a change.
+// One page of a document. Its data is in the dictionary that getPageDic() returns. A PDFPage is itself a
+// PDFDictionary, too, but that dictionary stays empty. Getters may copy a value that the page inherits from
+// the page tree into the page's dictionary; this doesn't count as a change.
 class PDFCORE_EXPORT PDFPage : public PDFDictionary {
 public:
     enum PAGE_BOX_NAME : std::int32_t {

@@ -77,9 +77,10 @@ public:
     [[nodiscard]] int writeTimeStampQuery(std::ostream& out);
     [[nodiscard]] int writeTimeStampQueryFile(const char* path);
 
-    // All functions that verify write a plain report of the certificate paths. They return whether the bytes
-    // were signed, not whether to trust the signer. So most errors in a path are only reported. Only errors
-    // above the signer's fifth issuer make a function fail.
+    // The next functions verify the signature or its time stamp, and write a report of the certificate paths.
+    // They return whether the signature or time stamp is valid, not whether to trust its signer. So most
+    // errors in a path are only reported. But an error above the signer's fifth issuer makes the function
+    // fail. When a function fails, the report may be empty.
     [[nodiscard]] int verifyData(const char* data, std::int64_t length, std::ostream& out);
     [[nodiscard]] int verifyData(std::istream& file, const CheckedByteRange& range, std::ostream& out);
     [[nodiscard]] int verifyJudged(const SignedData& signature, SignatureVerdict verdict, std::ostream& out);

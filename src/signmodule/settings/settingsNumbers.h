@@ -10,8 +10,8 @@ namespace PdfDigSigSub {
 // Reads the number that the text begins with. Returns 0 when the text doesn't begin with a number. "0x3f" and
 // "ff" are hexadecimal, but "3f" is 3; a leading 0 means octal.
 std::int32_t readNumber(std::u16string_view text);
-// Whether a text is no number at all, such as "n256", "trust crl" or a blank. readNumber() would give a value
-// that nobody meant.
+// Returns true for a blank text, and for a text that begins with a letter and isn't a hexadecimal number,
+// such as "n256" or "trust crl". For such texts, readNumber() would give a value that nobody meant.
 bool lacksNumber(std::u16string_view text);
 float readFloat(std::u16string_view text);
 

@@ -3,7 +3,7 @@
 #include "apps/cmd/optionValues.h"
 #include "console.h"
 
-// The files hold commands, as "$ WynCmd -sign", each with what it prints.
+// The files hold commands, such as "$ WynCmd -sign". Behind each command is the text that it prints.
 TEST(Screens, AreWordedAsAlways) {
     const Console user;
     const struct {

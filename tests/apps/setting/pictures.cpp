@@ -1,4 +1,5 @@
-// picture_settings <folder> <points>: writes a picture of each window into the folder.
+// picture_settings <folder> <points>: writes a picture of each window into the folder. The windows have a
+// font of this size.
 #include <gtest/gtest.h>
 
 #include <QFont>

@@ -13,7 +13,7 @@ using namespace PDF_Base;
 
 namespace {
 
-// The data with some bits turned over, a piece cut out, a piece doubled, or the end cut off.
+// The data with some bits changed, a piece cut out, a piece doubled, or the end cut off.
 Bytes damaged(const Bytes& data, std::mt19937& random) {
     const auto below = [&random](std::size_t limit) { return std::ptrdiff_t(random() % limit); };
     Bytes copy = data;

@@ -125,8 +125,8 @@ TEST(PDFAcroformList, EndsOnHostileTrees) {
     deep.objects[first + depth] = "<</FT/Sig/T(end)>>";
     EXPECT_EQ(Opened(deep.build()).fields.size(), 1);
 
-    // A name of several megabytes, which stands above many fields or belongs to each of them. Only the first
-    // fields get it, so that memory suffices.
+    // A name of several megabytes belongs to the parent of many fields, or to each of these fields. Only the
+    // first fields get the name, so that there is enough memory.
     for (const auto& [above, own] : {std::pair("/T 99 0 R", "/T(a)"), {"", "/T 99 0 R"}}) {
         PdfBuilder longName = PdfBuilder::withPages(1);
         longName.objects[1] = catalog;
@@ -143,7 +143,8 @@ TEST(PDFAcroformList, EndsOnHostileTrees) {
         EXPECT_TRUE(names.back().empty());
     }
 
-    // The same for inner fields, and for a field that only its widgets on a page lead to.
+    // The long name belongs to many parents of one field, or to a field that can only be found through its
+    // widgets on a page.
     for (const bool isInForm : {true, false}) {
         constexpr int many = 20'000;
         PdfBuilder inner = PdfBuilder::withPages(1);
@@ -161,7 +162,7 @@ TEST(PDFAcroformList, EndsOnHostileTrees) {
         EXPECT_GE(names.front().size(), 4'000'000u);
     }
 
-    // Many fields on many pages, in one array that many others hold.
+    // Many fields on many pages are in one array, and many other fields have this array as their /Kids.
     constexpr int pages = 1000, fields = 10'000, kids = 20'000, parents = 40'000;
     PdfBuilder wide = PdfBuilder::withPages(pages);
     std::string topmost, shared;
@@ -237,7 +238,7 @@ TEST(PDFAcroformList, KnowsWhatItCannotDo) {
     EXPECT_FALSE(opened.fields.erase(*orphan));
     EXPECT_EQ(PDFAcroformList(nullptr).insert(1), nullptr);
 
-    // Pages without annotations don't stop it.
+    // erase() also works when some pages have no annotations.
     opened.fields.insert(3);
     EXPECT_EQ(opened.fields.size(), 2);
     EXPECT_TRUE(opened.fields.erase());

@@ -4,12 +4,13 @@
 
 #include "pdfbase/document/document.h"
 
-// Objects as `qpdf --json=2 --json-stream-data=inline --decode-level=none` prints them, without white space.
-// Strings are "u:" for plain ASCII, else "b:".
+// Returns the object as `qpdf --json=2 --json-stream-data=inline --decode-level=none` prints it, but without
+// white space. Strings of plain ASCII begin with "u:", and all others with "b:". Only objectsJson() can
+// return streams.
 std::string objectJson(PDF_Base::PDFObject* object);
 
-// All objects that the output of qpdf names, in its order, as this document sees them.
+// Returns all objects that the output of qpdf names, in the same order. The objects are read from `document`.
 std::string objectsJson(PDF_Base::PDFDocument& document, const std::string& qpdfOutput);
 
-// qpdf's output from its first object to its trailer, in the same form.
+// Returns the objects in the output of qpdf, in the same form as objectsJson().
 std::string objectsIn(const std::string& qpdfOutput);

@@ -250,7 +250,8 @@ TEST(SignByteRange, ReportsStreamsThatFail) {
     EXPECT_EQ(sign(full, 0), wrong);
 }
 
-// From 100 MB on /ByteRange may need more than 40 characters, which is what others leave for it.
+// In files of 100 MB and more, /ByteRange may need more than 40 characters. Placeholders of other programs
+// often have room for only 40.
 TEST(SignByteRange, LargeFiles) {
     const TemporaryFolder folder;
     const std::string path = folder.file("large");
