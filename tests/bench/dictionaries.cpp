@@ -1,5 +1,6 @@
-// Time and memory of 1,000,000 dictionary entries: in 100,000 dictionaries, as files have them, and in one;
-// and of looking each of them up.
+// Measures how long it takes to store 1,000,000 dictionary entries and to look each of them up, and how much
+// memory the program needs. At first the entries are in 100,000 small dictionaries, as in real files, and
+// then in a single dictionary.
 
 #include <cstdio>
 #include <string>

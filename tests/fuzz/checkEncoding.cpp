@@ -1,4 +1,4 @@
-// The charset of any bytes, and the place where a text in it can be cut.
+// Finds out the charset of any bytes, and cuts them as text in this charset and in some others.
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>

@@ -1,4 +1,4 @@
-// Charsets, code sets and tables from small folders made by the test.
+// Most tests here make a small folder with charsets, code sets and tables, and convert text with them.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -52,7 +52,7 @@ TEST(CharsetRegistry, ReadsTablesAndKeepsTheirCache) {
     EXPECT_EQ(toUcs4(folder, "mine", "ABC"), "\0\0\x30\x42\0\0\x30\x43"s);
     EXPECT_EQ(readFile(folder.file("t-one.cmp")), "\x41\0\0\0\x42\x30\0\0\x42\0\0\0\x43\x30\0\0"s);
 
-    // From now on only the cache counts. A part of a record does not.
+    // From now on only the cache is read. Its last record is cut short, so it is ignored.
     std::filesystem::remove(folder.file("t-one.txt"));
     writeFile(folder.file("t-one.cmp"), "\x41\0\0\0\x44\x30\0\0\x42\0\0\0"s);
     EXPECT_EQ(toUcs4(folder, "mine", "AB"), "\0\0\x30\x44"s);
@@ -193,7 +193,8 @@ TEST(CharsetRegistry, ReadsDifferenceAndUserDefinedSets) {
                  "<diffset>&one;<dstable bytenum=\"4\">&several;</dstable></diffset>"
                  "<dstable>&ignored;</dstable><eudcset>&own;</eudcset></charset>");
     const auto registry = folder.open();
-    // One character that becomes two codes, and one whose table stands outside the set.
+    // The first character becomes two codes. The table for the second character stands outside <diffset>, so
+    // it is ignored.
     const std::string text = "\0\0\x30\x43\0\0\x30\x44"s;
     EXPECT_EQ(Conversion("ucs4", "mine", {}, registry.get()).convert(text), "ABCD\x22\x2E");
     EXPECT_EQ(Conversion("ucs4", "mine", {}, registry.get()).convert(text, 4, 4), "ABCD\x22\x2E");
@@ -230,7 +231,7 @@ TEST(CharsetRegistry, ConvertsTheOasysFormats) {
               "\0A\0\xB1\x25\x22"s);
 }
 
-// Tag characters name a language only where no code set takes them.
+// Tag characters name a language only when no code set of the charset has them.
 TEST(CharsetRegistry, ReadsLanguageTags) {
     CharsetFolder folder;
     folder.addCharset("ucs4", "ISO-10646-UCS-4", {{"some", 4, "41 41 42 42 3F 3F 3013 3013"}});
@@ -257,7 +258,7 @@ TEST(CharsetRegistry, ReadsLanguageTags) {
         {"cut", tag + j, "", ""},
         {"a million of them", run, "", ""},
         {"and a letter", run + letter, letter, ""},
-        {"too long", tag + longName + letter, unwritable + letter, ""},  // the rest of the name is no text
+        {"too long", tag + longName + letter, unwritable + letter, ""},  // the name's rest becomes "?"
     };
     for (const auto& [what, source, expected, language] : cases) {
         SCOPED_TRACE(what);

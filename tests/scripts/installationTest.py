@@ -1,4 +1,4 @@
-"""Uses an installed QuillMark as a program outside does: every header alone, and PDF objects without any source of ours."""
+"""Installs QuillMark and uses it as other projects do: compiles each header alone, and builds and runs a program."""
 import os
 import subprocess
 import sys

@@ -7,7 +7,7 @@
 // safe to show.
 namespace quillmark::certui {
 
-// Returns the text that is in the user's language.
+// Returns the Japanese text for Japanese users, and the English text for all others.
 QString text(std::u16string_view english, std::u16string_view japanese);
 
 // Returns the text without line ends, and without characters that change the direction of writing. When the

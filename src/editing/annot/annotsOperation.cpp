@@ -139,7 +139,7 @@ struct CAnnotsOperation::State {
     // The properties that the annotation has now (`baseBefore`, `markUpBefore`), and those that it is to get.
     struct Situation {
         PageGeometry geometry;
-        bool becomesNew;  // new, or of another kind
+        bool becomesNew;  // whether the annotation is new, or changes its kind
         AnnotBaseData baseBefore, base;
         MarkUpAnnot markUpBefore, markUp;
 

@@ -44,7 +44,8 @@ public:
     [[nodiscard]] bool setLinkData(const LinkAnnot& data);
     // Writes the record of an attached file. `contentStream2` holds the bytes of a new file. `contentStream`,
     // which getFAttachData() fills, is used only when the annotation has no file yet. The file at `path`
-    // isn't read, and so it isn't attached. Returns false when a stream has fewer bytes than the record says.
+    // isn't read, and so it isn't attached. The call fails when the stream that it reads has fewer bytes than
+    // the record says.
     [[nodiscard]] bool setFAttachData(const AnnotFAttach& data);
 
     bool getTextData(TextAnnot& data) const;

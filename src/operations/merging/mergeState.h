@@ -24,7 +24,7 @@ struct MergeState {
 
     using OpenInput = std::function<std::shared_ptr<InputDocument>()>;
     void append(const OpenInput& open, const std::string& password, const std::string& pages);
-    void appendMore(int input, const std::string& pages);  // adds pages of an earlier input, counted from 1
+    void appendMore(int input, const std::string& pages);  // adds pages of an earlier input (the first is 1)
     void merge(std::ostream& result, const QmFileInfo& settings) const;
     std::string warning() const;  // tells which inputs are damaged; usually empty
 };

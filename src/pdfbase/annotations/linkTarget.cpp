@@ -85,8 +85,8 @@ void readWinLaunch(PDFDictionary& win, OLWinLaunchTD& launch, PDFDocument& docum
     launch.parameters = stringEntry(win, "/P", document);
 }
 
-// Reads an action. Returns false when we don't know this kind of action, or when the action lacks what its
-// kind needs.
+// Reads an action. Returns false when we don't know this kind of action, when a /GoToR action names no file,
+// or when a /URI action has no URI.
 bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& document) {
     const auto* const type = entry<PDFName>(&dictionary, "/S", &document);
     const auto* const name = type ? std::find_if(std::begin(actionNames), std::end(actionNames),

@@ -18,7 +18,7 @@ class SignatureWidgets;
 // will change.
 PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited = false);
 
-// The objects that giveOwnAnnotations() has made. All of them belong to the source.
+// The objects that giveOwnAnnotations() has made. All of them belong to the document of the original page.
 struct OwnAnnotations {
     std::vector<PDFSmartPtr<PDFIndirect>> objects;
     std::vector<PDFSmartPtr<PDFIndirect>> fields;  // the fields among `objects` that the form must list

@@ -14,7 +14,7 @@ namespace PDF_Base {
 class PDFDocument;
 class PDFWriter;
 
-// Names and their values, in the order of the names' bytes. Pages, fonts, annotations and the like derive
+// Names and their values, in the order of the names' bytes. The classes of pages, fonts and bookmarks derive
 // from this class. The caller doesn't own the values that the functions return.
 class PDFCORE_EXPORT PDFDictionary : public PDFObject {
 public:
@@ -53,8 +53,8 @@ public:
     void setValue(const PDFName& name, const char* text, bool asName);
     template <class T>
     void setValue(const PDFName& name, T* pointer) = delete;  // would count as a boolean
-    // When `flag` is false, the outermost container counts as unmodified afterwards, even if it was edited
-    // before. So new code uses store() instead.
+    // When a value is set with `flag` false, the outermost container counts as unmodified afterwards, even if
+    // it was edited before. So new code uses store() instead.
     void setValue(const PDFName& name, PDFObject* value, bool flag);
 
     void setValue(const PDFName& name, std::nullptr_t, bool) { remove(name); }
@@ -87,7 +87,7 @@ public:
     static ObjType getStaticType() { return OBJ_DICTIONARY; }
 
 private:
-    // Subclasses override this to write themselves.
+    // Derived classes can override this to write themselves in another way.
     virtual bool output(PDFWriter* writer);
 
     void removeAll();

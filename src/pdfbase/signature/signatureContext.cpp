@@ -27,7 +27,7 @@ constexpr std::string_view contentsKey = "/Contents";
     throw Failure(Failure::SIGNATURE, "Error:calculate signature is wrong.\n");
 }
 
-// A part of a file that ends with the first placeholder.
+// A part of a file that ends with the placeholder.
 struct FilePart {
     std::int64_t start = 0;
     std::int64_t behind = 0;  // the number of bytes that follow
@@ -36,8 +36,9 @@ struct FilePart {
     SignatureRoom room = {};
 };
 
-// Searches for a placeholder from the offset on. No value when there is no placeholder, or when the stream
-// can't tell its length. Throws a Failure when reading fails.
+// The value of the first /Contents behind the offset counts as the placeholder. Returns no value when there
+// is no such key, when the file ends too early, or when the stream can't tell its length. Throws a Failure
+// when reading fails.
 std::optional<FilePart> readPlaceholder(std::iostream& stream, std::int64_t offset) {
     const std::int64_t fileLength = lengthOf(stream);
     if (offset < 0 || offset >= fileLength) {

@@ -26,7 +26,7 @@ struct PDFCORE_EXPORT SignatureTooLong : Failure {
 // The entries of /ByteRange: all of a file but the hole that the signature goes into.
 struct SignatureByteRange {
     // `start` is the offset of the hole. `rest` is the number of bytes that follow the hole and the room for
-    // /ByteRange. Without `room`, both have their usual sizes.
+    // /ByteRange. Without `room`, the hole and the room for /ByteRange have their usual sizes.
     SignatureByteRange(std::int64_t start, std::int64_t rest);
     SignatureByteRange(std::int64_t start, std::int64_t rest, const SignatureRoom& room);
 
@@ -52,9 +52,10 @@ public:
     SignatureContext();
     ~SignatureContext();
 
-    // Fills the first placeholder behind offset `pos`. Throws a std::exception when the signature cannot be
-    // made or placed; the file is then unchanged, unless the failure came while the result was written to the
-    // file. Without key or certificate only /ByteRange is written, and a missing placeholder is no error.
+    // Fills the placeholder. The first /Contents behind offset `pos` must be that of the signature. Throws a
+    // std::exception when the signature cannot be made or placed. The file is then unchanged, unless the
+    // failure came while the result was written to the file. Without key or certificate only /ByteRange is
+    // written, and a missing placeholder is no error.
     void signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key, CryptoHandle certificate);
 
     const SignedRange& signedRange() const { return signedRange_; }  // the result of signByteRange()

@@ -33,7 +33,7 @@ protected:
     }
 };
 
-// Turns a caller's callback or bytes into a stream that can be sought. Operations take a CallbackInput in
+// Turns a caller's callback or bytes into a std::istream that can seek. Operations take a CallbackInput in
 // place of a std::istream. For the library's own sources.
 class CallbackInput {
 public:

@@ -20,7 +20,7 @@ int controlCharactersIn(const std::string& text) {
 
 }  // namespace
 
-// A text of a file must not look like another line of the report, nor drive the terminal.
+// Text from a file must not look like another line of the report, and must not control the terminal.
 TEST(VerifyCommand, PrintsNothingButTextOfAFile) {
     const Console user;
     const TestIdentity forger = issueCertificate({.subject = {{"O", "Honest\x1B[2J"},

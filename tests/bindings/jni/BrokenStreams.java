@@ -8,13 +8,13 @@ import java.util.LinkedHashMap;
 import java.util.Map;
 import quillmark.wynmodule.*;
 
-/** Streams that throw in the middle make every operation fail, and nothing else. Arguments: FOLDER TIME-STAMP-SERVER */
+/** Checks that each operation fails when one of its streams breaks. Arguments: FOLDER TIME-STAMP-SERVER */
 class BrokenStreams {
     interface Call {
         Object run(InputStream input, OutputStream output);
     }
 
-    /** Gives `block` bytes at a time, and throws, or gives a count that no stream may give, from a place on. */
+    /** Gives at most `block` bytes at a time. At `breaksAt` it throws, or returns the wrong number `count`. */
     private static class Input extends ByteArrayInputStream {
         private final int breaksAt;
         private final int block;
@@ -164,7 +164,7 @@ class BrokenStreams {
         calls.put(name, new Object[] {document, call});
     }
 
-    // Whether a result tells of a failure. A verdict of 1 does, too: expectFailure() looks at that.
+    // Whether a result tells of a failure. The verdict 1 also means a failure, but only expectFailure() checks it.
     private static boolean failed(Object result) {
         return result == null || result instanceof Integer && (int) result < 0
             || result instanceof WynNamesSet && ((WynNamesSet) result).getSize() == 0;

@@ -48,7 +48,7 @@ TEST(LxTempFile, OwnsItsFile) {
         EXPECT_TRUE(std::filesystem::exists(name));
         LxTempFile second;
         second = std::move(file);
-        EXPECT_FALSE(file.isTempFile());  // NOLINT(bugprone-use-after-move): that is the question
+        EXPECT_FALSE(file.isTempFile());  // NOLINT(bugprone-use-after-move): the test is about this
         kept = utf8(second.releaseFileName());
         second.setFileName(start.c_str(), nullptr, nullptr);
         second.remove();

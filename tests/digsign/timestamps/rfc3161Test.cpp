@@ -72,7 +72,8 @@ TEST(Rfc3161, TokensAreAcceptedByOpenssl) {
     writeFile(folder.file("chain"), TestPki::intermediate().certificatePem());
     for (const int hashType : {1, 2}) {
         const PDFStdTimeStamp client(server.address(), "", "", hashType);
-        // Each nonce is sent as it is, even when its first nine bits are equal, which no legal INTEGER has.
+        // Strict servers refuse a nonce whose first nine bits are equal. So the first byte of such a nonce is
+        // changed before it is sent.
         for (const Bytes& nonce :
              {anyNonce, Bytes{0xFF, 0x80, 1, 2, 3, 4, 5, 6}, Bytes(8), Bytes{0x80, 0, 0, 0, 0, 0, 0, 1},
               Bytes{0, 0x80, 1, 1, 1, 1, 1, 1, 9, 9}}) {

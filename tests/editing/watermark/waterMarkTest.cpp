@@ -18,7 +18,7 @@ namespace {
 
 constexpr auto png = static_cast<ImageType>(0x1010);
 
-// Pages of 200 x 100 as their reader sees them. Each has a black bar in the lower half of its middle.
+// Pages that are shown 200 wide and 100 high. Each has a small black bar directly below its centre.
 PdfBuilder pages(int count) {
     PdfBuilder pdf = PdfBuilder::withPages(count);
     for (int page = 0; page < count; ++page) {
@@ -134,7 +134,7 @@ TEST(WaterMark, LiesWhereItIsWanted) {
     }
 }
 
-// Phones store what they see as it comes, and note how they were held.
+// A camera that is held sideways stores a turned picture, and notes how to turn it back.
 TEST(WaterMark, StandsAsTheCameraWasHeld) {
     const char* const stored[] = {
         "-null", "-lr", "-r180", "-tb", "-xy", "-ccw", "-xform=transpose,leftright,topbottom", "-cw"};
@@ -178,7 +178,7 @@ TEST(WaterMark, FitsIntoARectangleOfThePage) {
     EXPECT_EQ(colorAt(first, 22, 32), green);  // 40 x 20 in the middle of 40 x 40
     EXPECT_EQ(colorAt(first, 58, 48), blue);
     EXPECT_EQ(colorAt(first, 40, 28), white);
-    const std::string second = picture(result.bytes, 2);  // x 20 to 60 is y 10 to 50 there
+    const std::string second = picture(result.bytes, 2);  // turned: x 20 to 60 of the page is y 10 to 50 here
     EXPECT_EQ(colorAt(second, 22, 22), green);
     EXPECT_EQ(colorAt(second, 58, 38), blue);
 
@@ -285,7 +285,7 @@ TEST(WaterMark, KeepsTheProtection) {
             }
             expectClean(result.bytes, "user");
         }
-        // Nobody knows the owner's password.
+        // The owner's password can't be kept when only the user's password is given.
         const Stamped refused = stamp(document, keepPasswords, flagFile(), png, "user");
         EXPECT_FALSE(refused.isDone);
         EXPECT_EQ(refused.bytes, "");
@@ -319,7 +319,8 @@ TEST(WaterMark, CanBeForTheScreenOrForPrintOnly) {
     }
 }
 
-// The page shines through the white of two colours, whichever of them comes first.
+// When a mark has only two colours and one of them is white, the page shows through the white. The order of
+// the colours in the file doesn't matter.
 TEST(WaterMark, OfTwoColoursPaintsOnlyItsInk) {
     const std::string halves = "P1 20 10 " + [] {
         std::string rows;

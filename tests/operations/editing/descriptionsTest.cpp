@@ -178,7 +178,7 @@ TEST(ToolNetWrapper, HandsOutStringsAndFiles) {
     EXPECT_EQ(readFile(path), "new");
     output = wrapper.newOstream(path);
     *output << "newer";
-    output->setstate(std::ios::badbit);  // as a caller whose data ended too early
+    output->setstate(std::ios::badbit);  // callers do this when their data ended too early
     wrapper.deleteOstream(output);
     EXPECT_EQ(readFile(path), "new");
     for (const std::string later : {"", "newer"}) {  // what the caller writes when the operation has failed

@@ -21,14 +21,15 @@ Places placesOf(std::initializer_list<Row> rows) {
     return places;
 }
 
-// The pixels that make the context of a generic region, from bit 0 on, for each template.
+// For each template, the pixels that make the context of a pixel in a generic region. The first one gives
+// bit 0 of the context.
 const Places genericPlaces[] = {
     placesOf({{0, -1, -4}, {-1, 3, -3}, {-2, 2, -2}}), placesOf({{0, -1, -3}, {-1, 3, -2}, {-2, 2, -1}}),
     placesOf({{0, -1, -2}, {-1, 2, -2}, {-2, 1, -1}}), placesOf({{0, -1, -4}, {-1, 2, -3}})};
 constexpr std::size_t typicalContexts[] = {0x9B25, 0x0795, 0x00E5, 0x0195};
 
-// The pixels that make the context of a refinement, for each template: those of the picture itself, and then
-// those of the picture that is refined.
+// For each template, the pixels that make the context of a pixel in a refinement: first those of the new
+// picture, and then those of the picture that is refined.
 const Places refinedPlaces[] = {placesOf({{0, -1, -1}, {-1, 1, -1}}), placesOf({{0, -1, -1}, {-1, 1, -1}})};
 const Places referencePlaces[] = {placesOf({{1, 1, -1}, {0, 1, -1}, {-1, 1, -1}}),
                                   placesOf({{1, 1, 0}, {0, 1, -1}, {-1, 0, 0}})};

@@ -8,8 +8,8 @@
 #include "bitmaps.h"
 #include "pdfbase/codecs/jbig2/arithmeticDecoder.h"
 
-// Writes JBIG2 data with features that no file at hand has. It works from the definitions, pixel by pixel;
-// other programs tell whether it is right.
+// Writes JBIG2 data with features that none of our sample files has. It follows the definitions of the
+// standard, pixel by pixel. The tests let other programs read the data, too.
 class Jbig2Encoder {
 public:
     void bit(jbig2::Context& context, unsigned value);
@@ -51,5 +51,5 @@ Bytes regionInfo(std::uint32_t width, std::uint32_t height, int x = 0, int y = 0
 Bytes genericStart(int contextTemplate, bool typical);
 Bytes usualAdaptivePixels(int contextTemplate);
 
-// The file that ITU-T T.88 gives as an example: three pages with every kind of segment.
+// The file that ITU-T T.88 gives as an example. It has three pages.
 Bytes annexH();

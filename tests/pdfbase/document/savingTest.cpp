@@ -106,7 +106,7 @@ TEST(Saving, WholeAndAsUpdateInAnyOrder) {
     }
 }
 
-// Some readers show nothing of a page when a part of its contents is missing. In other arrays, null keeps the
+// Some viewers show nothing of a page when a part of its contents is missing. In other arrays, null keeps the
 // place of a missing element.
 TEST(Saving, LeavesOutContentsThatAreMissing) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
@@ -125,7 +125,7 @@ TEST(Saving, LeavesOutContentsThatAreMissing) {
     }
 }
 
-// Some readers don't follow objects that are nothing but references.
+// Some viewers don't follow objects that are nothing but references.
 TEST(Saving, WritesWhatAnObjectNamesUnlessThatIsEndless) {
     for (const int names : {20, 1300}) {
         PdfBuilder pdf = PdfBuilder::withPages(1);
@@ -152,7 +152,7 @@ TEST(Saving, AnUpdateHoldsWhatChanged) {
             return objectsBehind(saved(open.document, true), source.size());
         };
         std::vector<int> expected = {5};
-        // The last object of the other forms is the new cross-reference stream.
+        // Leaves out the number of the new cross-reference stream, which only some forms have.
         const auto known = [](std::vector<int> numbers) {
             numbers.erase(
                 std::remove_if(numbers.begin(), numbers.end(), [](int number) { return number > 5; }),

@@ -104,7 +104,8 @@ TEST(Tree, WalksAndCounts) {
     EXPECT_EQ(tree.begin(at(tree, 1)), tree.end(at(tree, 1)));
     EXPECT_FALSE(tree.isValid(tree.end()));
 
-    // A finished row of siblings turns into the next node in pre-order.
+    // When an iterator over siblings has reached its end, a copy that walks in pre-order begins at the next
+    // node.
     PDFIterator sibling(tree.begin(tree.begin()), TREE_SIBLINGS);
     int visited = 0;
     for (; sibling != tree.end(tree.begin()); ++sibling) {

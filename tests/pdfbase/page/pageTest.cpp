@@ -131,7 +131,7 @@ TEST(Page, RepairsItsBoxes) {
         OnePage document(c.page);
         EXPECT_EQ(document.page->isGood(), c.isGood) << c.page;
         EXPECT_EQ(document.page->repairPage(), c.canBeRepaired) << c.page;
-        EXPECT_EQ(document.page->isGood(), c.isGood) << c.page;  // found out once
+        EXPECT_EQ(document.page->isGood(), c.isGood) << c.page;  // isGood() keeps its first answer
         EXPECT_EQ(PDFPage(&document.document, document.page->getPageIndObj(), 1, 1).isGood(), c.isGoodThen)
             << c.page;
     }

@@ -79,7 +79,7 @@ TEST_F(Permissions, AreReadBitByBit) {
         int newField, existingField;
         DOC_EDIT_TYPE edit;
     } cases[] = {
-        // Everything, with the reserved bits of several producers.
+        // All rights that signing needs, with the reserved bits that several programs write.
         {3, -4, 0, 0, EDIT_ALL},
         {3, -1, 0, 0, EDIT_ALL},
         {3, 2147483644, 0, 0, EDIT_ALL},
@@ -117,7 +117,7 @@ TEST_F(Permissions, AreReadBitByBit) {
         QmToolkit().getFileInfo(input, "", info);
         EXPECT_EQ(info.getDocEdit(), expected.edit);
     }
-    // Nobody changes what its author has closed, whatever the document's protection permits.
+    // The author has certified this document so that nobody may change it. The permissions don't matter then.
     const Written certified = signExisting(formWith(3, -4), 4, 1);
     ASSERT_EQ(certified.code, 0);
     EXPECT_EQ(signNew(certified.bytes), WYN_ERROR_CREATE_FIELD);
