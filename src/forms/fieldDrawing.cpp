@@ -34,8 +34,8 @@ struct Family {
     int weight;
 };
 
-// Returns an installed font family that looks like this font of the form. The standard fonts can't be
-// embedded, so families with the same look take their place.
+// Returns a font family that looks like this font of the form. The standard fonts can't be embedded, so
+// families with the same look take their place.
 Family familyLike(PDFDictionary* font, PDFDocument& document) {
     constexpr long fixedWidth = 1, serifs = 2;
     std::string name = nameOf(font, "/BaseFont", &document).value_or("/Helvetica").substr(1);
@@ -216,7 +216,8 @@ struct Drawing {
     }
 };
 
-// The drawings of all fields; nothing when there is a value that can't be written.
+// The drawings of all fields that don't show their value yet; nothing when there is a value that can't be
+// written.
 std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts& fonts) {
     std::vector<Drawing> drawings;
     std::set<const PDFDictionary*> visited;  // a widget may be listed twice

@@ -6,7 +6,7 @@
 #include "imaging/samples.h"
 
 // A BMP file has a file header that tells where the pixels begin, an information header (there are several
-// versions of it), a palette or masks, and the rows, normally the lowest first.
+// versions of it), often a palette or masks, and the rows, normally the lowest first.
 namespace qmgs {
 
 namespace {

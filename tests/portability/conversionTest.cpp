@@ -115,7 +115,8 @@ TEST(Conversion, WritesTheChosenLineEnd) {
 
 TEST(Conversion, JapaneseBytes) {
     check({
-        // Control characters leave their neighbours alone; the first one exists in the set, ESC does not.
+        // A control character doesn't change the characters beside it. Shift_JIS has the first one here, but
+        // not ESC, which is left out.
         {"Shift_JIS", "UTF-8",
          "\x0C"
          "A\x1B"
@@ -203,7 +204,7 @@ TEST(Conversion, StopsAtTheEndOfTheDestination) {
     } cases[] = {{"UTF-8", kanji, 3},
                  {"Shift_JIS", kanji, 2},
                  {"UTF-16", "\xF0\x9F\x98\x80", 4},
-                 {"EUC-JP", "A", 2},  // never uses the last byte
+                 {"EUC-JP", "A", 2},  // the conversion to EUC-JP leaves the last byte free
                  {"EUC-JP-FIX", "A", 2},
                  {"UTF-16", "\n", 4, withLineEnd(0)},
                  {"ISO-10646-UCS-2", "\xF0\x9F\x98\x80", 19, [] {
@@ -254,7 +255,8 @@ TEST(Conversion, PiecesDoNotMatter) {
     EXPECT_EQ(Conversion("ChineseGBK", "UTF-8").convert(chinese, 4096).size(), 300001u);
 }
 
-// The mark can make the buffer grow, which is why it has to come from KVL_malloc.
+// The conversion may make the destination larger to write the byte order mark. So the memory of the
+// destination has to come from KVL_malloc().
 TEST(Conversion, EnlargesTheDestinationForTheMark) {
     ConversionOptions options;
     options.dest.writeBom = 1;
@@ -322,7 +324,8 @@ TEST(Conversion, FindsCharsetsByName) {
     EXPECT_EQ(Conversion("utf-8", "SHIFT_jis").setUp, CCONV_DONE);
 }
 
-// Several charsets at once over tables that nobody has loaded yet, and that they share.
+// Several threads start to use different charsets at the same time. These charsets share tables, which a new
+// registry hasn't loaded yet.
 TEST(Conversion, StartsInSeveralThreads) {
     const auto convertBoth = [](const quillmark::CharsetRegistry* registry) {
         std::string results[3];

@@ -15,8 +15,8 @@ class PDFCertWinImpl;
 
 // An X.509 certificate, with its private key when that is known: loaded from a file, found in a store or made
 // by generate(). Copies share their content: a certificate that is loaded into one copy appears in all of
-// them. To keep the old certificate when a load fails, load into a new object and assign this object after
-// success.
+// them. To keep the old certificate when a load fails, load into a new object first. After success, assign
+// the new object to the old one.
 //
 // Without a certificate every question is answered by false, 0 or an empty text. All texts are in the
 // encoding that narrowEncoding() names (see platform/textEncoding.h). An object and its copies must not be
@@ -34,7 +34,8 @@ public:
     CryptoHandle getPKey() const;
     CryptoHandle getdupX509() const;  // a copy, which the caller frees with X509_free
 
-    // Whether the certificate was loaded or found in a store, rather than made by generate().
+    // Whether the certificate was loaded or found in a store. Returns false for a certificate that generate()
+    // made, and for those that getChain() returns.
     bool isWindowsCert();
 
     // A failed load leaves the object empty. But the object stays as it was when the input is empty or can't
@@ -62,8 +63,10 @@ public:
     bool isValid(const char* date);
 
     // Returns true when the certificate is not revoked, and also when it names no server that could tell.
-    // Returns false when the certificate is revoked, and also when no server gave a useful answer: see
-    // getValid().
+    // Returns false when the certificate is revoked or unknown to its issuer, and also when no server gave a
+    // useful answer: see getValid().
+    //
+    // The certificate is judged as of `date`, which is written as for isValid().
     //
     // All pointers may be null. Without `issuer`, the certificate counts as its own issuer.
     // `directoryServers` are the beginnings of LDAP addresses, such as "ldap://ldap.example.com/", separated
@@ -78,8 +81,9 @@ public:
     bool checkCRL(const char* date, const char* cacheFolder, const char* directoryServers, PDFCert* issuer,
                   std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce);
 
-    // The source that the last checkCRL() relied on: 1 a CRL, 2 OCSP, 3 none, because no source could be
-    // used. The result is 0 before the first call of checkCRL(), and for a certificate that names no server.
+    // Tells where the last check of the revocation found its answer: 1 in a CRL, 2 in an OCSP answer, 3
+    // nowhere. checkCRL() makes this check. getChain() can make it for the certificates that it returns. The
+    // result is 0 when there was no check, and for a certificate that names no server.
     int getValid();
 
     std::vector<const char*> getCrlUrl();  // the caller frees each with free()
@@ -110,7 +114,7 @@ public:
     std::string getSignAlgorithm();  // for example "sha256WithRSAEncryption"
     std::string getPublicKeyAlgorithm();
     std::string getPublicKey();
-    int getKeyType() const;
+    int getKeyType() const;               // always 0
     int getKeyUsage() const;              // 0x80 digitalSignature, 0x40 nonRepudiation, ...
     bool getHashHex(std::string&) const;  // the SHA-1 fingerprint, by which stores find a certificate
 
@@ -127,7 +131,7 @@ public:
     void getOidName(const std::string& oid, std::string& shortName, std::string& longName) const;
 
     // Shows the certificate in the dialog of the application (see certificateDialogs.h). Nothing happens when
-    // there is no such dialog, or when generate() made the certificate.
+    // there is no such dialog, or when isWindowsCert() is false.
     void display(void* parentWindow) const;
 
 private:

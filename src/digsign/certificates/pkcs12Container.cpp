@@ -126,8 +126,8 @@ bool hasCertified(X509* authority, X509* certificate, const std::vector<quillmar
 // Returns the key that signs. One person may have several keys: some authorities give out separate keys for
 // encryption, logging in and signatures, and a backup also holds former keys. The first key signs, unless a
 // better one belongs to the same person. The key of an authority doesn't count beside the keys of people whom
-// it has certified. When the keys belong to several people, nothing is returned, because the contract might
-// bind the wrong person.
+// it has certified. When the keys belong to several people, nothing is returned, because otherwise the wrong
+// person might sign.
 std::optional<Signer> signerAmong(std::vector<Signer> signers,
                                   const std::vector<quillmark::X509Owner>& certificates) {
     const auto cannotSign = [](const Signer& signer) { return !maySign(*signer.certificate); };

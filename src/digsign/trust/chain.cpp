@@ -45,7 +45,7 @@ std::int64_t sizeOfExtension(const X509* certificate, int type) {
     return place < 0 ? 0 : ASN1_STRING_length(X509_EXTENSION_get_data(X509_get_ext(certificate, place)));
 }
 
-// Whether the issuer may certify the names in all certificates on the way. Some authorities may certify only
+// Whether the issuer may certify the names in the certificates on the way. Some authorities may certify only
 // names of one organisation.
 bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const TimeAllowance::Use& time) {
     int critical = 0;
@@ -55,7 +55,7 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const Time
         return critical == -1;  // -1: there is no such extension; else it is damaged
     }
     // libcrypto may compare each constraint with all names, and no time limit interrupts that. Honest
-    // certificates need a tenth of this work.
+    // certificates need at most a tenth of this work.
     constexpr std::int64_t mostWork = 1'000'000'000;
     const std::int64_t size = sizeOfExtension(issuer, NID_name_constraints);
     return std::ranges::all_of(way, [&](const Step& step) {
@@ -169,8 +169,8 @@ private:
         return kind == byConstraints || (kind != 0 && verdictOfRoot(*certificate) != 0);
     }
 
-    // All known certificates with this name. Those of roots come first, because another authority may have
-    // certified the same key and revoked that certificate later.
+    // All known certificates with this name, except those in `avoided_`. Those of roots come first, because
+    // another authority may have certified the same key and revoked that certificate later.
     std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
         std::vector<X509Owner> issuers;
         for (const X509Owner& candidate : candidates_) {
@@ -204,8 +204,8 @@ private:
         keep(way, verdict > 0 && meetsPolicies(way) ? verdict : 0);
     }
 
-    // Keeps this way if it is better than the best one so far: it has a better verdict, or both end at no
-    // root and this one is longer.
+    // Keeps this way if it is better than the best one so far: it has a better verdict, or both verdicts are
+    // 0 and this way is longer.
     void keep(const std::vector<Step>& way, int verdict) {
         if (verdict > best_.verdict || (best_.verdict == 0 && way.size() > best_.members.size())) {
             best_.verdict = verdict;

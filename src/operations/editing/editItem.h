@@ -45,7 +45,7 @@ public:
                           PAGE_ROTATE_TYPE rotation, const std::string& text);
     bool fillRect(int page, const QmPDFRect& place, const QmPDFColor& fill, const QmPDFColor& edge);
 
-    // Like the members of QmToolkit that have these names.
+    // These edits do the same as the members of QmToolkit that have these names, but don't change `info`.
     bool addOutline(int index, const QmOutlineInfo& info);
     bool addOutline(const QmOutlineInfo& info);
     bool modifyOutline(const QmOutlineInfo& info);

@@ -17,8 +17,8 @@
 namespace QMPlexaCP {
 
 // The state that the signature operations of one toolkit share: the open document, what was found in it, and
-// what the outputs have changed since. The functions that read or change fields, and those that write the
-// document, throw 179 when no document is open.
+// what was changed since. document(), write(), sign(), and the functions that read or change fields throw 179
+// when no document is open.
 class SigningContext {
 public:
     // --- signingInput.cpp. A failure leaves the context without a document.
@@ -54,7 +54,7 @@ public:
     }
     [[nodiscard]] bool writeRevision(int number, std::ostream& output) const;
 
-    // --- signatureOutput.cpp. These functions write the document into `output`. sign() also reads it from
+    // --- signatureOutput.cpp. write() and sign() write the document into `output`. sign() also reads it from
     // there. The caller hands the document out only after success.
 
     void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,

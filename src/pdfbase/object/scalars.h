@@ -24,7 +24,7 @@ private:
 };
 
 // A std::int32_t or a float; the kind tells which. A larger integer becomes a float. A number may also have a
-// source text. It is written in place of the value, because the value may be less exact.
+// source text. This text is written in place of the value, because the value may be less exact.
 class PDFCORE_EXPORT PDFNumeric : public PDFObject {
 public:
     PDFNumeric() : PDFNumeric(0) {}
@@ -36,7 +36,8 @@ public:
     PDFNumeric& operator=(const PDFNumeric&) = delete;
     ~PDFNumeric() override;
 
-    // The fraction of a real number is cut off. Large integers that have a source text are returned exactly.
+    // The fraction of a real number is cut off. A large integer that has a source text is returned exactly if
+    // it fits in 64 bits.
     long getInt() const;
     float getReal() const;
 

@@ -5,9 +5,9 @@
 
 namespace PdfDigSigSub {
 
-// WynCertDefine for callbacks and plain bytes.
+// A WynCertDefine that also takes the certificate from a callback or from plain bytes.
 struct SIGNMODULE_EXPORT WynCertDefineLxNN : WynCertDefine {
-    // Returns WYN_ERROR_X509_INPUT when the input breaks off, and then leaves the definition as it was.
+    // Returns WYN_ERROR_X509_INPUT when the input can't be read completely, and then changes nothing.
     WynErrCode setX509Data(LxNNStreamIO* certificate);
     WynErrCode setX509Data2(const char* certificate, int length);
 };

@@ -35,10 +35,10 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
     const struct {
         std::vector<std::string> words;
         int exitCode;
-        std::string message;        // on the error stream, or on the output for a usage
-        std::string left = "gone";  // of the output file, which held "old"
+        std::string message;        // a part of what the program prints
+        std::string left = "gone";  // what the output file holds afterwards; it held "old" before
     } cases[] = {
-        // Nothing was asked for.
+        // The command is missing or unknown, or asks for help.
         {{}, 1, "  > WynCmd.exe -command", "old"},
         {{"-sgin", "-in", in, "-out", out}, 1, "Unknown argument = -sgin", "old"},
         {{"-in", in, "-out", out}, 1, "WynCmd Error: Unknown sub command.\nWynCmd : ", "old"},
@@ -206,7 +206,8 @@ TEST(ExitCodes, TellThatADocumentHasNoName) {
         EXPECT_EQ(code == 0, test.errors.empty()) << testing::PrintToString(test.words);
         EXPECT_TRUE(code == 0 || contentOf(out) == "old") << testing::PrintToString(test.words);
     }
-    // A reply needs no input: when it fails, nobody may take an old one for it.
+    // -res-cert writes a reply, and needs no document. When it fails, it deletes the output, so that nobody
+    // takes an old reply for the new one.
     std::istringstream typed;
     std::ostringstream shown, errors;
     EXPECT_NE(

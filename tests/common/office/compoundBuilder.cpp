@@ -26,7 +26,7 @@ public:
         return bytes;
     }
 
-    // Puts the data into new sectors and gives the first of them.
+    // Puts the data into new sectors and returns the number of the first one.
     std::uint32_t add(std::string data, char filling = 0) {
         if (data.empty()) {
             return endOfChain;

@@ -5,7 +5,8 @@
 #include <utility>
 #include <vector>
 
-// Small compound files in the forms that no tool writes: other sector sizes, big-endian ones.
+// How buildCompound() writes a compound file. Tests also need forms that no tool writes, such as big-endian
+// numbers and unusual sector sizes.
 struct CompoundForm {
     unsigned sectorShift = 9;
     bool isBigEndian = false;
@@ -16,7 +17,8 @@ std::string buildCompound(const NamedStreams& streams, CompoundForm form = {});
 
 void putNumber(std::string& bytes, std::uint64_t value, int width, bool isBigEndian = false);
 
-// A property set of one section. Values begin with their type; their texts are padded by the caller.
+// A property in the set that buildProperties() makes. `value` has the bytes as they stand in the file: the
+// type comes first. numberValue() and textValue() make such bytes.
 struct Property {
     std::uint32_t id;
     std::string value;

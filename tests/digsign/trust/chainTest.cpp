@@ -34,7 +34,7 @@ protected:
         writeFile(stores.folder.file(store) + "/" + hash + ".crt", identity.certificateDer());
     }
 
-    // The verdict of PDFCert::getChain(); `chain` then holds its members.
+    // Returns the verdict of PDFCert::getChain(), which puts the certificates that it finds into `chain`.
     int judge(const TestIdentity& leaf, const Identities& extra, const char* date = nullptr,
               bool checkRevocation = false) {
         std::vector<PDFCert> candidates;
@@ -98,7 +98,7 @@ TEST_F(CertificateChain, NamesProveNothing) {
     EXPECT_EQ(judge(forged, {&impostor}), 1);
     EXPECT_EQ(judge(impostor, {}), 1);
 
-    // The stranger's certificate doesn't hide the true issuer behind it.
+    // The search finds the stranger's certificate first, but goes on until it finds the true root.
     EXPECT_EQ(judge(TestPki::signer(), {&impostor, &TestPki::intermediate()}), 2);
     EXPECT_TRUE(holds({&TestPki::signer(), &TestPki::intermediate(), &root}));
 
@@ -140,8 +140,8 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(certified("a@example.com"), {&limited}), 2);
     EXPECT_EQ(judge(certified("a@example.org"), {&limited}), 0);
 
-    // Old roots don't say that they are authorities. But a certificate from such a root with the same name is
-    // no authority.
+    // The certificate of an old root needn't say that its owner is an authority. Any other certificate must
+    // say so, even when it has the name of the root and is signed by the root.
     const TestExtension signsCertificates = {"keyUsage", "keyCertSign"};
     const TestIdentity old =
         issueCertificate({.subject = {{"CN", "Old"}}, .extensions = {signsCertificates}});
@@ -159,7 +159,8 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(own, {}), 2);
 }
 
-// An authority for the servers of a company tries to make a signer of any name, and a time stamp of any time.
+// The purposes, policies and names in an authority's own certificate limit what it may certify. Otherwise an
+// authority for the servers of a company could certify signers with any name.
 TEST_F(CertificateChain, AuthoritiesHaveLimits) {
     putInto("ROOT", TestPki::root());
     const TestExtension servers = {"extendedKeyUsage", "serverAuth,clientAuth"},
@@ -209,7 +210,8 @@ TEST_F(CertificateChain, AuthoritiesHaveLimits) {
         {"asks for a policy, another", {authority, policy, asksForPolicy}, {other}, 0},
         {"asks for a policy, this one", {authority, policy, asksForPolicy}, {policy}, 2},
         {"has a policy, another", {authority, policy}, {other}, 2},
-        // Nothing interrupts the comparison of names, so huge ones are refused before it.
+        // No time limit interrupts the comparison of policies and names. So too many policies and too long
+        // names are refused before it.
         {"asks for a policy, many", {authority, policies(200), asksForPolicy}, {policies(200)}, 2},
         {"asks for a policy, too many", {authority, policies(200), asksForPolicy}, {policies(3000)}, 0},
         {"forbids many names, a usual one", {authority, forbidsMany}, {address(100)}, 2},
@@ -424,7 +426,7 @@ TEST_F(CertificateChain, HasNoWeakMember) {
         const TestIdentity user = issueCertificate({.subject = {{"CN", "User"}}, .issuer = &issuer});
         EXPECT_EQ(judge(user, {&issuer}), verdict) << what;
     }
-    // Whoever chooses the numbers of a curve can choose one on which everybody finds the key.
+    // Somebody who chooses the numbers of a curve can choose them so that everybody finds the private key.
     TestIdentity ownCurve =
         issueCertificate({.subject = {{"CN", "Own curve"}}, .issuer = &TestPki::root(), .curve = "P-256"});
     EVP_PKEY_set_utf8_string_param(ownCurve.key.get(), OSSL_PKEY_PARAM_EC_ENCODING, "explicit");

@@ -19,7 +19,8 @@ using testing::Not;
 
 namespace {
 
-// Pages "A1 A2 ...", and a closed bookmark to the second one with another below it.
+// A document whose pages show `name` and their number, such as "A1" and "A2". A closed bookmark leads to the
+// second page, and has another bookmark below it.
 std::string pages(const std::string& name, int count, const std::string& header = "%PDF-1.4") {
     PdfBuilder pdf = textPages(name, count);
     pdf.header = header;
@@ -317,10 +318,11 @@ TEST(MergeFiles, TellsWhyAnInputCantBeRead) {
     }
 }
 
-// What a page shows of a signature stays as a picture: readers may draw over a field that waits for a
+// What a page shows of a signature stays as a picture: viewers may draw over a field that waits for a
 // signature.
 TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
-    // The second field hangs below another one, which holds its kind and value.
+    // The second document has two signature fields, "Sig" and "Free". The signature is in "Sig", and the
+    // widget of this field is an object of its own.
     PdfBuilder nested = textPages("N", 1);
     nested.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[80 0 R]>>>>";
     nested.objects[80] = "<</T(Up)/Kids 86 0 R>>";
@@ -359,7 +361,7 @@ TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
     EXPECT_EQ(complaintsAbout(sign(plainFile, how), 1), "");
 }
 
-// One form centres its texts, and its widget doesn't name its field.
+// One of the two forms centres its texts. In both forms, the widget doesn't name its field.
 TEST(MergeFiles, KeepsFieldsAsTheyLook) {
     PdfBuilder centred = textPages("A", 1);
     centred.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/Q 1/DA(/F 9 Tf)>>>>";
@@ -377,8 +379,8 @@ TEST(MergeFiles, KeepsFieldsAsTheyLook) {
     EXPECT_THAT(objectWith(file, "(a+"), testing::AllOf(Not(HasSubstr("/Q")), HasSubstr("/F 7 Tf")));
 }
 
-// One form asks for all fields to be drawn anew. That would change the other one, which shows more than its
-// value.
+// One form asks viewers to draw all fields anew. Viewers would then also draw the field of the other form,
+// and show "1000" in place of "1,000.00".
 TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
     PdfBuilder asking = textPages("A", 1);
     asking.objects[1] =

@@ -17,7 +17,7 @@ namespace {
 std::string withoutPages() {
     PdfBuilder builder = PdfBuilder::withPages(0);
     builder.objects[2] = "<</Type/Pages/Count 1/Kids[9 0 R]>>";
-    builder.objects[3] = "(" + std::string(1000, '-') + ")";  // shorter files are none
+    builder.objects[3] = "(" + std::string(1000, '-') + ")";  // shorter files don't count as PDF files
     return builder.build();
 }
 
@@ -45,7 +45,7 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
     QmCertInfos expired;
     expired.add(certInfo(TestPki::expired()));
 
-    // Opens, makes a field and writes to the target.
+    // Opens a document, makes a field in it, and writes the document to the target.
     const auto write = [&](const std::string& file, const char* password, const QmFileInfo& settings,
                            const QmCertInfos* recipients = nullptr) {
         return [=] {

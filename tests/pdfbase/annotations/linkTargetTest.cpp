@@ -50,8 +50,8 @@ TEST(LinkTarget, FileNamesBeyondAsciiAreUtf16) {
     const auto link =
         dictionaryOf("<</A<</S/Launch/F<</F(a.pdf)/UF<FEFF3042>/Unix(\202\240)/Desc(kept)>>>>>>");
     LinkTarget target{readTarget(*link, document).action, {}};
-    EXPECT_EQ(target.action.fileSpec.fileName, "\x82\xA0");  // what newer programs wrote counts
-    EXPECT_EQ(target.action.fileSpec.unixName, "\x82\xA0");  // no UTF-16: as it is
+    EXPECT_EQ(target.action.fileSpec.fileName, "\x82\xA0");  // the name in /UF, not the one in /F
+    EXPECT_EQ(target.action.fileSpec.unixName, "\x82\xA0");  // the bytes of /Unix, which aren't UTF-16
 
     target.action.fileSpec.fileName = "\x82\xA2.pdf";
     writeTarget(*link, document, target, true);

@@ -5,7 +5,8 @@
 
 #include "sampleEncoders.h"
 
-// A picture of black and white dots: 1 is black, and rows end on a byte whose last bits are 0.
+// A picture of black and white dots. In `bits`, 1 is black, and each row begins with a new byte. The unused
+// bits at the end of a row are 0.
 struct DotPicture {
     int columns = 0;
     int rows = 0;
@@ -28,7 +29,7 @@ struct DotPicture {
     bool operator==(const DotPicture&) const = default;
 };
 
-// Something like a page: lines of small forms, boxes, empty and noisy places.
+// Something like a page: rows of small shapes, a line across the page, and a few rows of random dots.
 DotPicture drawnPage(int columns, int rows);
 
 std::string pbmOf(const DotPicture& picture);
@@ -40,5 +41,5 @@ Bytes faxDataOf(const DotPicture& picture, const std::string& method);
 // What `pdfimages` finds in a file, black and white only.
 std::vector<DotPicture> pdfImages(const std::string& path);
 
-// "0011 01" as bytes, filled up with 0.
+// Makes bytes from digits such as "0011 01". The missing bits of the last byte are 0.
 Bytes bits(const std::string& text);

@@ -11,7 +11,7 @@ using namespace PDF_Base;
 
 namespace {
 
-// Kinds and values in a notation of their own, so that the cases show what was understood.
+// Describes the kind and value of an object, so that the cases below can show what was read.
 std::string describe(PDFObject* object) {
     std::ostringstream out;
     out.imbue(std::locale::classic());

@@ -1,4 +1,4 @@
-// Signatures of other programs, in all the ways that are in use.
+// Signatures that other programs make are found valid.
 
 #include <gmock/gmock.h>
 
@@ -42,7 +42,8 @@ std::string element(int tag, const std::string& content) {
            content;
 }
 
-// The elements that follow each other in these bytes.
+// Returns the contents of the ASN.1 elements that follow each other in these bytes, and adds their tags to
+// `tags`.
 std::vector<std::string> elementsIn(const std::string& bytes, std::string* tags = nullptr) {
     std::vector<std::string> contents;
     const auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
@@ -60,9 +61,10 @@ std::vector<std::string> elementsIn(const std::string& bytes, std::string* tags 
     return contents;
 }
 
-// The SignedData with an attribute certificate among the others.
+// Adds an attribute certificate to the certificates in the SignedData.
 std::string withAttributeCertificate(const std::string& signedData) {
-    // A holder, an issuer, an algorithm, a number, dates and attributes, all of them of little use.
+    // The attribute certificate has a holder, an issuer, an algorithm, a number, dates and attributes. Their
+    // values don't matter.
     const std::string algorithm = "\x30\x0B\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01\x01\x0B";
     const std::string date = element(0x18, "20200101000000Z");
     const std::string information =
@@ -137,7 +139,8 @@ TEST_F(HonestSignatures, OfPdfBox) {
     }
 }
 
-// PDFBox also encrypts the rest of the hole.
+// PDFBox fills the room for the signature with encrypted zeros. Those that the signature doesn't replace stay
+// behind it.
 TEST_F(HonestSignatures, OfPdfBoxInProtectedDocuments) {
     writeFile(folder.file("in.pdf"), plain);
     writeFile(folder.file("key.p12"), makePkcs12(TestPki::signer(), "secret", {&TestPki::intermediate()}));
@@ -157,7 +160,8 @@ TEST_F(HonestSignatures, OfPdfBoxInProtectedDocuments) {
     }
 }
 
-// When a document has a form already, pdfsig puts the new field only onto the page.
+// When a document already has a form, pdfsig adds the new field to the page, but not to the form's list of
+// fields.
 TEST_F(HonestSignatures, OfPdfsig) {
     const std::string keys = "sql:" + folder.path();
     PdfBuilder builder = PdfBuilder::withPages(1);

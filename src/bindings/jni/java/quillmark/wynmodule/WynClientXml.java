@@ -4,9 +4,9 @@ import java.io.InputStream;
 import java.io.OutputStream;
 
 /**
- * The server's side of signing in a browser: reads the messages that the client posts and builds the replies. First
- * comes the user's certificate, answered with the bytes to sign (see {@link WynModule#getTarget}), then the
- * signature, answered with the page to show next. One object serves one request at a time.
+ * The server's side of signing in a browser: reads the messages that the client posts and builds the replies. The
+ * client first posts the user's certificate. The reply holds the bytes to sign (see {@link WynModule#getTarget}). Then
+ * the client posts the signature. The reply names the page to show next. One object serves one request at a time.
  */
 public class WynClientXml extends NativeObject {
     @Override
@@ -16,18 +16,18 @@ public class WynClientXml extends NativeObject {
     public native void terminateSub();
 
     /**
-     * Returns what the payload is. 0: a certificate; 1: signature data, both in DER; 2: a message.
-     * -699: the text is no request, or its type is unknown; -698: the session or the payload is missing;
-     * -697: the message is damaged; -696: the payload could not be written.
+     * Returns what the payload is. 0: a certificate in DER; 1: signature data in DER; 2: a message.
+     * -699: the text is no request or is too long, or its type is unknown; -698: the session, the certificate or the
+     * signature data is missing; -697: the message is missing; -696: the payload could not be written.
      */
     public native int parseRequest(String request, OutputStream payload);
 
     public native int parseRequest(InputStream request, OutputStream payload);
 
-    /** The session of the last request. */
+    /** The session of the last request that named one. */
     public native String getSessionId();
 
-    /** The time in the last request, as YYYYMMDDHHMMSSZ; empty when the request had none. */
+    /** The time in the last request that named a session, as YYYYMMDDHHMMSSZ; empty when that request had no time. */
     public native String getDateTime();
 
     /** The reply with the bytes to sign. A failure becomes an error reply. */
@@ -36,7 +36,7 @@ public class WynClientXml extends NativeObject {
     /** Also writes the reply to the stream, as UTF-8. */
     public native String createCertResponse(InputStream target, OutputStream reply);
 
-    /** The reply to a signature. With an empty text it names no page to go to. */
+    /** The reply to a signature. When {@code redirect} is empty, the reply names no page to show next. */
     public native String createSignResponse(String redirect);
 
     public native String createSignResponse(String redirect, OutputStream reply);

@@ -43,12 +43,15 @@ public class WynOutputInfo extends NativeObject {
 
     public native void setRevision(int revision);
 
-    /** The password that opens the document. PDF uses the first 32 bytes: 10 Japanese characters in UTF-8. */
+    /**
+     * The password that opens the document. PDF uses only its first 32 characters. When one of these isn't in
+     * PDFDocEncoding, such as a Japanese character, PDF uses only the first 32 bytes.
+     */
     public native String getUserPassword();
 
     public native void setUserPassword(String userPassword);
 
-    /** The password that permits everything. PDF uses its first 32 bytes, too. */
+    /** The password that permits everything. Its length has the same limits. */
     public native String getOwnerPassword();
 
     public native void setOwnerPassword(String ownerPassword);
