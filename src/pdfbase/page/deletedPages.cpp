@@ -61,7 +61,9 @@ public:
                 lost_.insert(node);
             }
         }
-        std::erase_if(lost_, [this](const IndirectObj& node) { return frame_.contains(node); });
+        std::erase_if(lost_, [this](const IndirectObj& node) {
+            return frame_.contains(node) || needed_.contains(node);
+        });
         std::vector<IndirectObj> open(lost_.begin(), lost_.end());
         while (!open.empty()) {
             const IndirectObj kid = open.back();
@@ -80,13 +82,14 @@ public:
     }
     const Objects& lost() const { return lost_; }
 
-    // After this call, leaveOut() doesn't take out the nodes above this node only because all the kids that
-    // they list are gone. Some programs that copy pages write widgets that name a field, but don't add them
-    // to the field's list.
-    void keepAbove(IndirectObj node) {
-        do {
+    // After this call, leaveOut() keeps this node and all nodes above it. They may be widgets of deleted
+    // pages, because some fields are their own widget and have others below them. All the kids that they list
+    // may be gone: some programs that copy pages write widgets that name a field, but don't add them to the
+    // field's list.
+    void keep(IndirectObj node) {
+        while (node != IndirectObj() && needed_.insert(node).second) {
             node = nodeAbove(node);
-        } while (node != IndirectObj() && needed_.insert(node).second);
+        }
     }
 
     void dropFrom(PDFDictionary* holder, const char* key) {
@@ -327,7 +330,11 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
         pruneStructure(*this, plan, frame, deleted.contents);
         TreePruning fields(*this, plan, frame, "/Parent", "/Kids");
         for (const IndirectObj& annotation : own.annotations) {
-            fields.keepAbove(annotation);
+            // The window of a note has the note as its parent, and no field.
+            auto* const dictionary = objectAs<PDFDictionary>(parseIndirectObj(annotation));
+            if (nameOf(dictionary, "/Subtype", owner) != "/Popup") {
+                fields.keep(annotation);
+            }
         }
         fields.leaveOut(deleted.annotations);
         PlannedChanges changes(*this, plan);

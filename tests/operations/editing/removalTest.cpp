@@ -22,7 +22,7 @@ namespace {
 std::string source() {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] =
-        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[40 0 R 41 0 R 43 0 R 45 0 R]/CO[40 0 "
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[40 0 R 41 0 R 43 0 R 45 0 R 48 0 R]/CO[40 0 "
         "R]>>/MarkInfo<</Marked "
         "true>>"
         "/StructTreeRoot 50 0 R/Names<</Dests<</Kids[60 0 R 61 0 R]>>>>/Dests<</second-page[5 0 R/Fit]"
@@ -30,12 +30,12 @@ std::string source() {
     pdf.objects[3] =
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/StructParents 0/Annots[10 0 R 11 0 R "
         "12 0 R "
-        "13 0 R 14 0 R 15 0 R 16 0 R 42 0 R 47 0 R]>>";
+        "13 0 R 14 0 R 15 0 R 16 0 R 42 0 R 47 0 R 49 0 R 17 0 R]>>";
     pdf.objects[4] = streamObject("", "%first-page");
     pdf.objects[5] =
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents[6 0 R]/StructParents "
         "1/Resources<</XObject<</X 30 0 R"
-        ">>>>/Annots[31 0 R 40 0 R 44 0 R 46 0 R]>>";
+        ">>>>/Annots[31 0 R 40 0 R 44 0 R 46 0 R 48 0 R]>>";
     pdf.objects[6] = streamObject("", "/X Do %second-page");
     const auto note = [](const std::string& entries) {
         return "<</Type/Annot/Rect[0 0 9 9]/F 4" + entries + ">>";
@@ -47,6 +47,7 @@ std::string source() {
     pdf.objects[14] = note("/Subtype/Text/Contents(other-note)/AP<</N 21 0 R>>");
     pdf.objects[15] = note("/Subtype/Text/Contents(other-note: reply)/IRT 14 0 R");
     pdf.objects[16] = note("/Subtype/FileAttachment/Contents(the-file)/FS<</F(a)/EF<</F 22 0 R>>>>");
+    pdf.objects[17] = note("/Subtype/Popup/Parent 31 0 R");  // of a note on the other page
     pdf.objects[20] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "%the-note");
     pdf.objects[21] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "%other-note");
     pdf.objects[22] = streamObject("/Type/EmbeddedFile", "the-file");
@@ -60,6 +61,9 @@ std::string source() {
     pdf.objects[45] = "<</FT/Tx/T(d)/V(copied-field)/Kids[46 0 R]>>";
     pdf.objects[46] = note("/Subtype/Widget/Parent 45 0 R");
     pdf.objects[47] = pdf.objects[46];  // a program that copies pages didn't list it
+    // A field that is also its own widget, and has another widget on page 1.
+    pdf.objects[48] = note("/Subtype/Widget/FT/Tx/T(e)/V(own-widget)/Kids[49 0 R]");
+    pdf.objects[49] = note("/Subtype/Widget/Parent 48 0 R");
     pdf.objects[50] =
         "<</Type/StructTreeRoot/K 51 0 R/ParentTree<</Nums[0[52 0 R]1[53 0 R 54 0 R]"
         "2 56 0 R 3 57 0 R]>>>>";
@@ -132,7 +136,7 @@ TEST(Removal, LeavesNothing) {
          }},
         {{"second-page"},
          {"first-page", "first-figure", "first-field", "first-name", "first-place", "both-pages",
-          "shared-field", "hidden-field", "copied-field", "other-note: reply", "the-file"},
+          "shared-field", "hidden-field", "copied-field", "own-widget", "other-note: reply", "the-file"},
          [](const std::string& file, const QmFileInfo& settings) {
              QmEditItem edits;
              edits.deletePage(2);
@@ -140,7 +144,7 @@ TEST(Removal, LeavesNothing) {
          }},
         {{"first-page", "first-figure", "first-field", "first-name", "first-place", "the-note", "the-file",
           "other-note"},
-         {"second-page", "both-pages", "shared-field"},
+         {"second-page", "both-pages", "shared-field", "own-widget"},
          [](const std::string& file, const QmFileInfo& settings) {
              QmEditItem edits;
              edits.deletePage(1);
