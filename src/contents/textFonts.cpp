@@ -30,6 +30,16 @@ char32_t plainForm(char32_t character) {
 
 }  // namespace
 
+Font* embeddedFont(PDFDocument& document, const char16_t* family, int weight, bool italic) {
+    Font* font = document.createFont(family, weight, italic, false, true);
+    // The document keeps one font for each weight. The next weight finds the same face, and gives a separate
+    // font.
+    while (font && !font->isEmbed()) {
+        font = document.createFont(family, ++weight, italic, false, true);
+    }
+    return font;
+}
+
 TextFonts::TextFonts(const std::u16string& family, int weight, bool italic)
     : weight_(weight < bold ? regular : weight), italic_(italic) {
     if (!family.empty()) {
@@ -136,15 +146,7 @@ float TextFonts::widthOf(const icu::UnicodeString& text, float size, float charS
 void TextFonts::show(const icu::UnicodeString& text, float size, PDFContentByte& canvas) {
     for (const Run& run : runs(text)) {
         const Face& face = faces_[run.face];
-        const auto fontOf = [&](int weight) {
-            return canvas.getDocument()->createFont(face.family.c_str(), weight, italic_, false, true);
-        };
-        Font* font = fontOf(face.weight);
-        // When other code has made the font without embedding it, the font lacks letters. The next weight
-        // gives a separate font.
-        for (int weight = face.weight + 1; font && !font->isEmbed(); ++weight) {
-            font = fontOf(weight);
-        }
+        Font* const font = embeddedFont(*canvas.getDocument(), face.family.c_str(), face.weight, italic_);
         if (!font) {
             throw Failure(Failure::DRAWING, "A font has gone");
         }

@@ -15,6 +15,10 @@ namespace PDF_Base {
 
 class PDFContentByte;
 
+// Makes a font that is embedded; null when no font is found. PDFDocument::createFont() alone may return the
+// same font without embedding, if somebody has asked for that before.
+PDFCONTENT_EXPORT Font* embeddedFont(PDFDocument& document, const char16_t* family, int weight, bool italic);
+
 // Finds a font for each character: the first font that has the character among the wanted family, the user's
 // usual font, any installed font that may be embedded, and Helvetica. When no font has the character, its
 // plain form is shown, such as "1" for a circled 1. Without a plain form, "?" is shown. A document gets only

@@ -113,8 +113,9 @@ bool CPDFPageEdit::drawOn(int page, Draw draw) {
 bool CPDFPageEdit::WriteString(int page, Rectangle rectangle, const CFontInfo& info, int rotation,
                                const char16_t* text) {
     const std::optional<int> degrees = degreesOf(rotation);
-    Font* const font =
-        degrees ? document_.createFont(familyOf(info), regular, false, false, info.embed) : nullptr;
+    Font* const font = !degrees     ? nullptr
+                       : info.embed ? PDF_Base::embeddedFont(document_, familyOf(info), regular, false)
+                                    : document_.createFont(familyOf(info), regular, false, false, false);
     if (!font || !font->good()) {
         return false;
     }

@@ -379,6 +379,21 @@ TEST(EditList, TakesFromOtherFontsWhatTheOneAskedForLacks) {
     }
 }
 
+TEST(EditList, EmbedsAFontThatAnEarlierTextOnlyNames) {
+    QmPDFFont font;
+    font.setFontName("Liberation Sans");
+    QmEditItem edits;
+    for (const bool embeds : {false, true}) {
+        font.setEmbedFlag(embeds);
+        edits.writeShortString(1, rectangle(10, 10, 90, 90), {}, font, PAGE_ROTATE_NONE, "Word");
+    }
+    const TemporaryFolder folder;
+    writeFile(folder.file("in.pdf"), edited(placedPage(0), edits));
+    EXPECT_THAT(
+        runTool({"pdffonts", folder.file("in.pdf")}).output,
+        testing::AllOf(testing::HasSubstr("\nLiberationSans "), testing::HasSubstr("+LiberationSans ")));
+}
+
 TEST(EditList, TurnsLinesClockwise) {
     QmPDFFont font;
     font.setFontSize(20);
