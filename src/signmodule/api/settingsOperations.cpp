@@ -33,22 +33,28 @@ std::string joined(const std::vector<std::string>& texts) {
 }
 
 // A settings file that is about to be replaced, although the new settings weren't loaded from it. putAside()
-// renames the file, so that the old settings aren't lost.
+// renames the file, so that the old settings aren't lost. putBack() does nothing when there was no file: the
+// backup is then an older one, whose settings don't count any more.
 class UnreadFile {
 public:
     explicit UnreadFile(const std::string& path) : path_(path), backup_(path + ".bak") {}
-    bool putAside() const { return rename(path_, backup_); }
-    bool putBack() const { return rename(backup_, path_); }
-
-private:
-    static bool rename(const std::string& from, const std::string& to) {
+    bool putAside() {
         std::error_code error;
-        std::filesystem::rename(from, to, error);
-        return !error || error == std::errc::no_such_file_or_directory;
+        std::filesystem::rename(path_, backup_, error);
+        isAside_ = !error;
+        return isAside_ || error == std::errc::no_such_file_or_directory;
+    }
+    void putBack() const {
+        std::error_code ignored;
+        if (isAside_) {
+            std::filesystem::rename(backup_, path_, ignored);
+        }
     }
 
+private:
     std::string path_;
     std::string backup_;
+    bool isAside_ = false;
 };
 
 // A lock on a folder, so that only one program at a time saves settings there. The other programs wait for
@@ -128,7 +134,7 @@ WynErrCode WynModuleImpl::save() {
                 "Another program has changed the file since it was read. To save again replaces it.";
             return WYN_ERROR_SAVE_SETTINGS;
         }
-        const UnreadFile unread(path);
+        UnreadFile unread(path);
         if (isUnread && !unread.putAside()) {
             return WYN_ERROR_SAVE_SETTINGS;
         }

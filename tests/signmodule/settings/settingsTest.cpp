@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <algorithm>
+#include <csignal>
 #include <filesystem>
 
 #include "signmodule/api/WynModule.h"
@@ -342,6 +344,19 @@ TEST_F(Settings, OfCopiesReplaceNothingForGood) {
         EXPECT_EQ(readFile(file + ".bak"), own);
         EXPECT_EQ(readFile(elsewhere), others);
     }
+
+    // A save that fails, here because the disk is full, doesn't bring the backup of an earlier save back.
+    std::filesystem::remove(file);
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small{100, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const WynErrCode result = WynModuleImpl(module).save();
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_EQ(result, WYN_ERROR_SAVE_SETTINGS);
+    EXPECT_FALSE(std::filesystem::exists(file));
+    EXPECT_EQ(readFile(file + ".bak"), own);
 }
 
 // Unknown entries may come from a later version, or from somebody who has added them for his office.
