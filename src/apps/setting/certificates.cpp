@@ -15,11 +15,9 @@ using certui::text;
 
 namespace {
 
-// When the certificate's chain is incomplete, returns the name of the authority whose certificate is missing
-// or can't be used. Otherwise returns an empty text.
-QString missingAuthority(const QmCertInfo& certificate) {
-    QmCertInfos found;
-    certificate.checkChain(found, {}, false, nullptr, nullptr, nullptr, 0, 0);
+// Returns the name of the authority whose certificate is missing or can't be used. Returns an empty text when
+// the chain that was found ends at a root.
+QString missingAuthority(const QmCertInfos& found) {
     if (found.empty()) {
         return {};
     }
@@ -29,12 +27,13 @@ QString missingAuthority(const QmCertInfo& certificate) {
 }
 
 QString validityOf(const QmCertInfo& certificate) {
+    // This also looks at the dates of the authorities.
     QmCertInfos chain;
-    const bool isInDate = certificate.isValid(false, nullptr, nullptr, nullptr, nullptr, nullptr, 0, 0);
-    if (isInDate && QmWindowsStore().getChain(certificate, chain) != CHAIN_BROKEN) {
+    if (certificate.checkChain(chain, {}, false, nullptr, nullptr, nullptr, 0, 0) != CHAIN_BROKEN) {
         return text(u"Valid.", u"有効です");
     }
-    const QString missing = isInDate ? missingAuthority(certificate) : QString();
+    const bool isInDate = certificate.isValid(false, nullptr, nullptr, nullptr, nullptr, nullptr, 0, 0);
+    const QString missing = isInDate ? missingAuthority(chain) : QString();
     return missing.isEmpty() ? text(u"Invalid.", u"有効ではありません")
                              : text(u"Unknown. The store has no usable certificate of its authority ",
                                     u"確認できません。ストアに使用できる証明書がない認証局: ") +

@@ -293,6 +293,15 @@ TEST_F(SettingPages, DetailsTellWhichAuthorityIsMissing) {
     user.stores.put("ROOT", TestPki::root());
     EXPECT_EQ(validityOf(TestPki::signer()), "Valid.");
     EXPECT_EQ(validityOf(TestPki::expired()), "Invalid.");
+
+    const TestIdentity oldAuthority = issueCertificate({.subject = {{"CN", "Old Authority"}},
+                                                        .issuer = &TestPki::root(),
+                                                        .extensions = {{"basicConstraints", "CA:TRUE"}},
+                                                        .notBefore = "20200101000000Z",
+                                                        .notAfter = "20210101000000Z",
+                                                        .storedKey = "intermediate"});
+    user.stores.put("ADDRESSBOOK", oldAuthority);
+    EXPECT_EQ(validityOf(issueCertificate({.issuer = &oldAuthority, .storedKey = "signer"})), "Invalid.");
 }
 
 TEST_F(SettingPages, ThePreviewTurnsPhotographs) {
