@@ -95,10 +95,7 @@ WynErrCode WynModule::load() {
 }
 
 WynErrCode WynModule::loadSetting(const WynWString& path) {
-    if (!module_) {
-        return notInitialized;
-    }
-    return path.empty() ? WYN_ERROR_LOAD_SETTINGS : module_->loadSetting(path);
+    return module_ ? module_->loadSetting(path) : notInitialized;
 }
 
 unsigned int WynModule::getDefaultCertFlag(bool verify) const {

@@ -145,6 +145,7 @@ struct Application {
     void keepModulesApart() const {
         WynModule first;
         expect(-99, first.loadSetting(u""), "an empty path");
+        expect(false, first.getErrorMessage().empty(), "the message for an empty path");
         expect(-99, first.loadSetting(u"/nowhere/settings.xml"), "no such settings");
         const WynModule second = first;
         expect(true, second.getErrorMessage().empty(), "a copy starts anew");
