@@ -1,5 +1,6 @@
 // Signs a PDF file and verifies the result: sign KEY.p12 PASSWORD IN.pdf OUT.pdf
 // The signer's authority must be trusted; docs/certificate-stores.md tells how.
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -64,13 +65,18 @@ int main(int count, char** words) {
         return fail(module);
     }
 
-    const std::string file = document.str();
-    std::ofstream output(words[4], std::ios::binary);
+    // An older file stays until all of the new one has arrived: it may be the document that was signed. Only
+    // a device, such as /dev/null, is written directly.
+    const std::string file = document.str(), path = words[4];
+    std::error_code error;
+    const std::string place = path + (std::filesystem::is_other(path, error) ? "" : ".new");
+    std::ofstream output(place, std::ios::binary);
     output.write(file.data(), static_cast<std::streamsize>(file.size()));
-    if (!output.flush()) {  // a full disk, for example
-        std::cerr << "cannot write " << words[4] << '\n';
-        if (std::filesystem::is_regular_file(words[4])) {
-            std::filesystem::remove(words[4]);
+    output.close();
+    if (!output || (place != path && std::rename(place.c_str(), path.c_str()) != 0)) {
+        std::cerr << "cannot write " << path << '\n';  // the disk is full, for example
+        if (place != path) {
+            std::filesystem::remove(place, error);
         }
         return 1;
     }

@@ -5,6 +5,7 @@ answers for every host. Each block of commands must succeed. It must print nothi
 a failure itself. When a block of text follows, the commands must print exactly this text. Another program must find the
 signatures valid in the documents that the commands write.
 """
+import filecmp
 import http.server
 import os
 import re
@@ -189,6 +190,12 @@ def run_example(source, build, folder, environment):
                   env=environment)
     assert printed == b"signed and valid\n", printed
     check_document("example.pdf", folder)
+    # When the disk is full, a document that was to be signed in its place stays as it was.
+    shutil.copy(os.path.join(folder, "contract.pdf"), os.path.join(folder, "only.pdf"))
+    full = subprocess.run(["bash", "-c", "trap '' XFSZ; ulimit -f 1; example/sign signer.p12 secret only.pdf only.pdf"],
+                          cwd=folder, env=environment, capture_output=True)
+    assert full.returncode == 1 and full.stderr == b"cannot write only.pdf\n", full
+    assert filecmp.cmp(os.path.join(folder, "contract.pdf"), os.path.join(folder, "only.pdf"), shallow=False)
     run([os.path.join(example, "editPdf"), "contract.pdf", "example.pdf", "edited.pdf"], folder, env=environment)
     run(["qpdf", "--check", "edited.pdf"], folder)
     edited = run(["qpdf", "--json", "--json-key=outlines", "--json-key=pages", "edited.pdf"], folder)
