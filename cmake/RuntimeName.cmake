@@ -1,5 +1,5 @@
-# find_runtime_name(<variable> <library>): the name by which a program finds a library at run time, for those
-# that platform/lateFunction.h loads.
+# find_runtime_name(<variable> <library>) stores the name by which a program finds the library at run time. This
+# is for the libraries that platform/lateFunction.h loads.
 function(find_runtime_name variable library)
   find_library(${variable}_LIBRARY ${library} REQUIRED)
   execute_process(COMMAND "${CMAKE_OBJDUMP}" -p "${${variable}_LIBRARY}" OUTPUT_VARIABLE headers

@@ -19,8 +19,8 @@ PDFCONTENT_EXPORT icu::UnicodeString printable(const icu::UnicodeString& text);
 // character for both, and with Arabic letters in the forms that they have in a word.
 PDFCONTENT_EXPORT icu::UnicodeString shownText(std::u16string_view text);
 
-// Returns the characters of a line in the order in which they stand from left to right. The direction is that
-// of the paragraph; UBIDI_DEFAULT_LTR takes it from the line.
+// Returns the characters of a line in the order in which they stand from left to right. `direction` is
+// the direction of the paragraph. UBIDI_DEFAULT_LTR takes it from the line.
 PDFCONTENT_EXPORT icu::UnicodeString inOrderOfPage(const icu::UnicodeString& line, UBiDiLevel direction);
 
 }  // namespace PDF_Base

@@ -34,7 +34,8 @@ extern "C" {
 #endif
 
 enum CconvStatus {
-    CCONV_DONE = 0,            /* the source is consumed, or the call succeeded */
+    /* The source has ended, or the call succeeded. In WINDOWS31J, two zero bytes also end the source. */
+    CCONV_DONE = 0,
     CCONV_UNKNOWN_CHARSET = 1, /* also: the context is not bound to two charsets */
     CCONV_DECODED = 11,        /* inside cconvConvert: a character waits for the encoder */
     /* The source ends inside a character, or before it is clear whether it begins with a byte-order mark:
@@ -142,7 +143,7 @@ typedef struct CconvDetectBlock {
     uint32_t xmlDeclared;
     uint32_t bomFound;
     uint32_t bigEndian;
-    uint32_t lineEnd;   /* 0 none found, 1 CR LF, else as in CconvDestAttr */
+    uint32_t lineEnd;   /* the usual line end: 1 CR LF, 2 to 5 as in CconvDestAttr, 0 unknown */
     uint32_t wideClass; /* 4098 when cconvIsEndianAware(charset) is 1, else 1; 0 when no charset was found */
 } CconvDetectBlock;
 
@@ -187,10 +188,10 @@ KVL_EXPORT int cconvIsEndianAware(const char* charset);
 KVL_EXPORT int CutStr(const char* text, int length, int limit, const char* charset);
 
 /*
- * Conversions need charset tables. The folder with the tables is looked for once, at the first use: in the
- * folder that KVL_setCharsetPath() has set before, else in base2/ or QuillMark/charsets/ beside the library,
- * else in the folder that PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH names. Without tables no text can be converted.
- * For normal use, none of the following functions is needed.
+ * Conversions need a folder with charset tables. This folder is chosen once, at the first use: the folder
+ * that KVL_setCharsetPath() has set before, else base2/ or QuillMark/charsets/ beside the library, else the
+ * folder that PLX2_KVL_TBLPATH or PLX_KVL_TBLPATH names. Without tables no text can be converted. For normal
+ * use, none of the following functions is needed.
  */
 KVL_EXPORT void KVL_setCharsetPath(const char* folder);
 KVL_EXPORT int startProcess(void);

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-// How well a sample fits each encoding, from 0 (no unit is good) to 10,000 (all units are good). A sample
+// How well a sample fits each encoding, from 0 (no character fits) to 10,000 (all characters fit). A sample
 // that can't be in the encoding gets 0. For UTF-16, a sample without visible ASCII characters gets 0, too.
 
 namespace quillmark {

@@ -5,8 +5,8 @@
 #include "support/pdfBuilder.h"
 #include "support/userStores.h"
 
-// The folder in which the programs of these tests find a document and a signer, and the stores of a user who
-// trusts him.
+// A folder with a document, and with a signer's certificate and key, for the programs of these tests. The
+// user's certificate stores trust the signer.
 struct SignerFolder {
     SignerFolder() {
         stores.put("ROOT", TestPki::root());

@@ -1,5 +1,5 @@
-// For scripts/corpus: changes one thing of every annotation, of every bookmark and of the information of a
-// PDF file, but no text. All texts must keep their bytes. Prints the length of the file, or what changed.
+// For scripts/corpus: changes the flags of annotations, the style of bookmarks and the subject of a PDF file.
+// All other texts must keep their bytes. Prints the length of the file, or the first text that changed.
 
 #include <map>
 #include <sstream>

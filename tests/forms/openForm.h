@@ -7,7 +7,7 @@
 #include "forms/acroformEdit.h"
 #include "support/testPki.h"
 
-// A document under edit, with the steps of signing it that every caller of the library takes.
+// An open document, with the steps by which every caller of the library signs it.
 struct OpenForm {
     explicit OpenForm(const std::string& file, const std::string& password = {});
     OpenForm(const std::string& file, const TestIdentity& recipient);
@@ -20,7 +20,7 @@ struct OpenForm {
     std::string names() const;                                   // of all fields: "one two.three"
 
     std::string save(bool incremental) const;
-    // Saves and signs the field, whose signature must have been begun.
+    // Saves the document and signs the field. Call beginSignature() for the field before.
     std::string sign(PDF_Acroform::CSigField& field, bool incremental = true,
                      const TestIdentity& signer = TestPki::signer()) const;
 
@@ -31,6 +31,6 @@ struct OpenForm {
 
 void beginSignature(PDF_Acroform::CSigField& field, const TestIdentity& signer = TestPki::signer());
 
-// What pdfsig says of the signatures: "name, whole file: valid" or "name: valid", a line each; other answers
-// as they are.
+// What pdfsig says about the signatures, in one line for each: "name, whole file: valid" or "name: valid".
+// When a signature isn't valid, its line ends with the words of pdfsig.
 std::string checkedSignatures(const std::string& file, const std::string& password = {});

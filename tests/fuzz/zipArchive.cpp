@@ -1,4 +1,4 @@
-// A ZIP archive: its members, and what it says of itself as a package.
+// Reads the members of a ZIP archive, and their content types and relationships in an Office document.
 #include <cstdint>
 #include <sstream>
 

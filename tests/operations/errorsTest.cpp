@@ -17,7 +17,7 @@ TEST(ToolException, CarriesCodeAndTexts) {
         {131, "mergeFile: No input file", u"mergeFile の入力ファイルが設定されていません",
          "mergeFile \x82\xCC\x93\xFC\x97\xCD\x83\x74\x83\x40\x83\x43\x83\x8B\x82\xAA\x90\xDD\x92\xE8\x82\xB3"
          "\x82\xEA\x82\xC4\x82\xA2\x82\xDC\x82\xB9\x82\xF1"},
-        // Codes without texts of their own.
+        // The code 171 has no text of its own.
         {171, "Other errors", u"その他のエラーです",
          "\x82\xBB\x82\xCC\x91\xBC\x82\xCC\x83\x47\x83\x89\x81\x5B\x82\xC5\x82\xB7"},
     };

@@ -37,7 +37,8 @@ void LxDataUri::init() {
     if (end != text.npos && text[end] == u';') {
         mediaType_ = uri.tempSubStringBetween(5, static_cast<std::int32_t>(end));
         mediaType_.trim();
-        // The part directly in front of the comma is no parameter: it names the encoding of the data.
+        // The part directly in front of the comma isn't read, because it normally names the encoding of the
+        // data.
         for (std::size_t start = end + 1; (end = mark(start)) != text.npos && text[end] == u';';
              start = end + 1) {
             const int page = pageOf(

@@ -16,8 +16,9 @@ public:
     ~LxDataUri() override;
 
     const UnicodeString& getMediaType() const { return mediaType_; }  // empty when no ";" follows the type
-    int getDataPos() const { return dataPosition_; }  // index into the text; -1 when there is no data
-    // The value of the parameter "page"; 0 when there is none.
+    // The index in the text where the data begins; -1 when the text doesn't begin with "data:" or has no ",".
+    int getDataPos() const { return dataPosition_; }
+    // The value of the parameter "page"; 0 when there is none, or when no ";" follows it.
     int getPageNumber() const { return pageNumber_; }
 
 private:

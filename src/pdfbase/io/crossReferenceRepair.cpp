@@ -126,8 +126,8 @@ public:
 
     // For a document that can be opened. Keeps only the misplaced objects, and the objects with higher
     // numbers than the document's cross references have. An object stream that holds such an object is kept,
-    // too, when the cross references lack it. All other objects are dropped, because some of them may have
-    // been deleted on purpose. Returns false when no object is left.
+    // too, when the cross references lack this stream. All other objects are dropped, because some of them
+    // may have been deleted on purpose. Returns false when no object is left.
     bool keepOnly(const std::set<unsigned>& misplaced, const SourceState& state);
 
     std::int64_t headerOffset() const { return header_; }
@@ -160,7 +160,7 @@ private:
 
     ByteCursor cursor_;
     UnpackingBudget unpacking_;
-    std::int64_t searchable_;  // how many more bytes may be looked through for the ends of odd contents
+    std::int64_t searchable_;  // how many more bytes passStatedContent() may search
     PDFDocument owner_;        // an empty document; the references that are read belong to it
     std::int64_t header_ = 0;
     bool lacksEnd_ = false;
@@ -267,8 +267,8 @@ void SourceScan::endPart(std::int64_t end) {
     }
 }
 
-// Goes behind the end of a stream. Text in its content that looks like an object is none. Only object streams
-// hold objects, and the dictionary of a cross-reference stream is also a trailer.
+// Goes behind the end of a stream. Text in its content may look like an object, but doesn't count as one.
+// Only object streams hold objects, and the dictionary of a cross-reference stream is also a trailer.
 void SourceScan::passStream(std::int64_t keyword) {
     if (!skipLineEnd(cursor_)) {
         return;
@@ -288,8 +288,8 @@ void SourceScan::passStream(std::int64_t keyword) {
     }
 }
 
-// Steps behind the next "endstream". Returns false when the content may go on there, because the word
-// "stream" stands in front of it: an attached PDF file has streams of its own.
+// Steps behind the next "endstream". Returns false when the content itself has the word "stream". The content
+// may then be an attached PDF file with streams of its own, and may go on behind this "endstream".
 bool SourceScan::passPlainContent() {
     bool isPlain = true;
     while (cursor_.skipBehind("stream")) {
@@ -304,9 +304,9 @@ bool SourceScan::passPlainContent() {
 }
 
 // Goes on from the first "endstream" in a content to the one to which the stated length leads. If the file
-// was cut off inside an attached PDF file, goes to its end. Otherwise the cursor stays where it is. Plain
-// contents end at the first "endstream", whatever length they state: when a transfer has changed the line
-// ends, all lengths are wrong, and some of them lead to the end of a later stream.
+// was cut off inside an attached PDF file, goes to the end of the whole file. Otherwise the cursor stays
+// where it is. Plain contents end at the first "endstream", whatever length they state: when a transfer has
+// changed the line ends, all lengths are wrong, and some of them lead to the end of a later stream.
 void SourceScan::passStatedContent(std::int64_t start, PDFObject* stated) {
     constexpr std::int64_t mostBlanks = 16;  // between the content and "endstream"
     const std::int64_t first = cursor_.position();

@@ -1,5 +1,5 @@
-// The statements of a signature, such as its date and its reason, are read twice: from the document as it is
-// now, and from the document as it was when somebody signed it.
+// The statements of a signature, such as its date and its reason, must still be those that somebody signed.
+// So they are read from the document as it is now, and compared with those in the signed document.
 
 #include <algorithm>
 #include <string>
@@ -13,8 +13,8 @@ namespace PDF_Base {
 
 namespace {
 
-// One of the two documents that are compared. Its values are as the file has them; when they are encrypted,
-// the number of the object that holds them is a part of the key.
+// One of the two documents that are compared. Its strings may still be encrypted. To decrypt them, the number
+// of the object that holds them is needed.
 struct Side {
     PDFDocument& document;
     std::optional<IndirectObj> holder;  // none when the values are decrypted already

@@ -166,7 +166,8 @@ TEST(EditList, MakesEachEditOnTheResultOfTheOneBefore) {
         step(all);
         QmEditItem single;
         step(single);
-        // Each output numbers bookmarks and annotations anew; only the list as a whole sees the old numbers.
+        // Each output numbers bookmarks and annotations anew. The later edits use the old numbers, so they
+        // can't be made one by one.
         if (&step - steps < 9) {
             oneByOne = edited(oneByOne, single);
         }

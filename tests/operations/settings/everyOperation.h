@@ -9,15 +9,15 @@
 #include "operations/watermarks/waterMarkInfo.h"
 #include "support/pdfBuilder.h"
 
-// The operations of the toolkit that write a document, each with as little to do as possible.
+// The operations of the toolkit that write a document. Each of them changes as little as possible.
 
 struct Operation {
     const char* name;
     // Gives the toolkit's warning.
     std::string (*run)(std::istream& input, const char* password, std::ostream& output,
                        const QMPlexaCP::QmFileInfo& settings);
-    bool isNewDocument = false;  // has nothing of its source but the pages
-    bool onlyProtects = false;   // the other settings have no effect
+    bool isNewDocument = false;  // the source's information and view settings are left out
+    bool onlyProtects = false;   // settings for the information and the view have no effect
 };
 
 inline const Operation operations[] = {
@@ -43,7 +43,7 @@ inline const Operation operations[] = {
          toolkit.editPDF(input, password, output, QMPlexaCP::QmEditItem(), settings);
          return toolkit.getWarning();
      }},
-    {"addPDFWaterMark",  // an empty page
+    {"addPDFWaterMark",  // the mark is an empty page
      [](std::istream& input, const char* password, std::ostream& output,
         const QMPlexaCP::QmFileInfo& settings) {
          PdfBuilder empty = PdfBuilder::withPages(1);

@@ -73,8 +73,7 @@ int decode(PDFStream& stream) {
 
 }  // namespace
 
-// qpdf decodes the streams and thereby proves the encoders, ours and those of the tests; what it gives is
-// what our decoders must give.
+// qpdf must be able to decode all streams, and our decoders must give the same bytes as qpdf.
 TEST(FilterChain, AgreesWithQpdf) {
     std::mt19937 random(5);
     Bytes noise(3000), steps(3000);
@@ -213,7 +212,7 @@ TEST(FilterChain, AFailureChangesNothing) {
     const struct {
         Object filter, parameters;
         int expected;
-        Bytes content = {};  // empty: `hex`
+        Bytes content = {};  // when empty, `hex` is used
     } cases[] = {
         {name("/ASCII85Decode"), {}, 9, bytesOf("87cURDz]i,\"Ebo80~>")},  // "z" within a group
         {name("/ASCII85Decode"), {}, 9, bytesOf("87cURDz]i,\"Ebo80")},
@@ -297,7 +296,8 @@ TEST(FilterChain, EncodesWhatItDecodes) {
     EXPECT_GT(sizes[0], sizes[1]);
     EXPECT_EQ(sizes[1], sizes[2]);
 
-    // The encoded data may take the place of the original, as far as the buffer can hold it.
+    // defilterStreamType() writes the encoded data over the original. The buffer must have 128 bytes more
+    // than the original, and a longer result is refused.
     PDFFilter flate;
     filter.type = FILTER_FLATE;
     flate.addFilter(1, filter);
@@ -316,7 +316,7 @@ TEST(FilterChain, EncodesWhatItDecodes) {
     EXPECT_EQ(length, 129U);
     EXPECT_EQ(full, before);
 
-    // Nothing may be written under the name of a filter that cannot produce it.
+    // We can't encode with LZW or with a predictor. So encode() must fail, and not give data in another form.
     filter.type = FILTER_LZW;
     hex.addFilter(1, filter);
     EXPECT_FALSE(hex.encode(data));
@@ -325,7 +325,7 @@ TEST(FilterChain, EncodesWhatItDecodes) {
     flate.addFilter(2, filter);
     EXPECT_FALSE(flate.encode(data));
 
-    // Photographs are written, but stay as they are when read.
+    // A chain can encode JPEG and JPEG 2000, but not JBIG2. It decodes none of the three.
     for (const int type : {FILTER_DCT, FILTER_JPX, FILTER_JBIG2}) {
         PDFFilter picture;
         picture.addFilter(0, {.type = type, .columns = 5, .rows = 4, .quality = 75, .colors = 1});

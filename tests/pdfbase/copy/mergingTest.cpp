@@ -80,13 +80,13 @@ TEST(Merging, GivesTheSameAsOftenAsSaved) {
             }
         }
     }
-    // The sources are as they were, second copies of their pages included.
+    // The first source hasn't changed, although one of its pages was added more than once.
     const std::string after = saved(a.document, false);
     EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
     EXPECT_EQ(wordsOf(after), "A1 A2 A3 ");
 }
 
-// There is also a new page of the document's own.
+// A new blank page stands between the merged pages.
 TEST(Merging, ManyPagesHangOnBranches) {
     LoadedFile source(textPages("A", 20).build());
     PDFDocument target;
@@ -113,7 +113,7 @@ TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
         EXPECT_EQ(wordsOf(file), "A1 A2 ");
         EXPECT_EQ(countOf(file, "(A3)"), 0);
         EXPECT_EQ(outlineOf(file), "A: \n");
-        // Two beads in a ring.
+        // The thread keeps two beads, and each of them leads to the other one.
         EXPECT_EQ(countOf(file, "/R [0 0 3 3 ]"), 0);
         const std::string first = objectWith(file, "/R [0 0 1 1 ]");
         const std::string next =
@@ -126,10 +126,11 @@ TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
     PDFDocument used;
     used.setWriteOutlineType(1);
     EXPECT_TRUE(used.addPage(a.document.getPage(1)));
-    EXPECT_EQ(countOf(saved(used, false), "/Title (A)"), 1);  // that of the thread
+    EXPECT_EQ(countOf(saved(used, false), "/Title (A)"), 1);  // only the title of the thread
 }
 
-// A field above those of all pages would bring what somebody has written on the others.
+// Fields on several pages may have the same parent. When only one of these pages is merged, the parent must
+// not bring what somebody has written into the fields of the other pages.
 TEST(Merging, LeavesOutFieldsOfOtherPages) {
     for (const std::string kids : {"[93 0 R 94 0 R]", " 96 0 R"}) {
         PdfBuilder pdf = textPages("A", 3);
@@ -246,7 +247,7 @@ TEST(Merging, EditedPageListsKeepTheirOrder) {
             }
             if (step % 60 == 59) {
                 const std::string bytes = saved(target, false);
-                wordsOf(bytes);  // it is clean
+                wordsOf(bytes);  // fails when the file isn't clean
                 EXPECT_EQ(shownBy(bytes), list) << seed << " " << step;
             }
         }
@@ -255,7 +256,7 @@ TEST(Merging, EditedPageListsKeepTheirOrder) {
     EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
 }
 
-// A node may be named by an object that is nothing but a reference to it.
+// An object can be nothing but a reference to a node of the page tree. The node then has several numbers.
 TEST(Merging, NodesWithSeveralNumbersHaveTheirPagesOnce) {
     LoadedFile a(textPages("A", 1).build());
     for (const char* const kids : {"90 0 R 7 0 R", "91 0 R 7 0 R", "90 0 R 7 0 R 91 0 R",
@@ -362,8 +363,8 @@ TEST(Merging, LargeObjectsWithManyNumbersComeOnce) {
     EXPECT_EQ(countOf(file, "/F (a"), 1);
 }
 
-// Thousands of pages may share a list that names a signature thousands of times. Merging takes half a minute
-// if each time makes a picture, or if each page gets a list of its own.
+// Thousands of pages may share a list that names a signature thousands of times. Merging would take half a
+// minute if it made a new picture each time, or a new list for each page.
 TEST(Merging, SignaturesThatArePicturesComeOnce) {
     constexpr int times = 30'000, pages = 2000;
     std::string looks, annotations;
@@ -431,7 +432,8 @@ TEST(Merging, FieldsKeepTheirLook) {
     }
 }
 
-// Forms use the same names for other fonts, which may not have the letters of each other's texts.
+// Two forms may use the same name for different fonts. The font of one form may lack letters that the texts
+// of the other form need.
 TEST(Merging, FieldsKeepTheirFonts) {
     const auto formWith = [](const std::string& text, const std::string& fonts, std::string own = {}) {
         own = own.empty() ? fonts : own;
@@ -462,11 +464,11 @@ TEST(Merging, FieldsKeepTheirFonts) {
     for (const std::string& source : sources) {
         EXPECT_EQ(picture(merged, ++page), picture(source, 1)) << page;
     }
-    // Fonts that every reader has keep their names when they can.
+    // The first and the fourth form have the same standard font with the name /F, so both keep this name.
     EXPECT_EQ(countOf(merged, "(0 g /F 20 Tf)"), 2);
 }
 
-// Whether a layer is seen stands in the catalog.
+// The catalog tells which layers are visible.
 TEST(Merging, HiddenLayersStayHidden) {
     struct Case {
         const char* defaults;
@@ -536,8 +538,8 @@ TEST(Merging, OutputIntentsThatAllSourcesShare) {
     }
 }
 
-// Attached files come along with any page, because they belong to none. Each gets a name of its own, as a
-// file and in the list.
+// Attached files belong to no page, so they come along with any page. No two of them get the same file name,
+// or the same name in the list.
 TEST(Merging, AttachedFilesComeAlong) {
     const auto fileWith = [](const std::string& content, const std::string& other) {
         PdfBuilder pdf = textPages("A", 2);

@@ -17,7 +17,7 @@ std::string manyBytes() {
     return bytes;
 }
 
-// Throws behind its bytes, as a download does that breaks off.
+// Throws an exception after its last byte, like a download that breaks off.
 struct BrokenBuffer : std::stringbuf {
     using std::stringbuf::stringbuf;
     int_type underflow() override {

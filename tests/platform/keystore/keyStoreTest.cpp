@@ -49,7 +49,7 @@ TEST_F(KeyStoreTest, KeepsKeysForTheUserAlone) {
     EXPECT_EQ(modeOf(file("MY", certificate, ".key")), 0600u);
     EXPECT_EQ(readFile(file("MY", certificate, ".crt")), TestPki::signer().certificateDer());
 
-    ASSERT_TRUE(store.add(certificate));  // alone: the key that is there stays
+    ASSERT_TRUE(store.add(certificate));  // without a key: the stored key stays
     EXPECT_TRUE(store.hasKey(fingerprint));
     EXPECT_TRUE(store.remove(fingerprint));
     EXPECT_FALSE(store.remove(fingerprint));
@@ -102,7 +102,8 @@ TEST_F(KeyStoreTest, TrustsTheSystemsRoots) {
 
     writeFile(path, TestPki::secondSigner().certificatePem());
     EXPECT_FALSE(store.contains(systemRoot));
-    // An unreadable file of the same name takes no trust away and gives none.
+    // A file in the store has the fingerprint of its certificate as its name. When the file holds something
+    // else, it neither gives trust to this certificate nor takes trust away from it.
     writeFile(file("ROOT", *TestPki::secondSigner().certificate, ".crt"), "damaged");
     writeFile(file("ROOT", systemRoot, ".crt"), TestPki::intermediate().certificateDer());
     EXPECT_TRUE(store.contains(*TestPki::secondSigner().certificate));
@@ -118,7 +119,8 @@ TEST_F(KeyStoreTest, KeepsDecodedCertificatesUntilAFolderChanges) {
     };
     stores.put("ROOT", TestPki::root());
     EXPECT_EQ(found(), nullptr);
-    // The folder doesn't change when its file gets its content.
+    // The folder's date doesn't change when an existing file gets its content. The certificate must still be
+    // found.
     const std::string path = file("ROOT", certificate, ".crt");
     writeFile(path, "");
     const auto settle = [&] {
@@ -218,9 +220,9 @@ TEST_F(KeyStoreTest, StoreKeyActsForThePrivateKey) {
     ASSERT_EQ(EVP_PKEY_encrypt(encrypting.get(), block.data(), &size, bytes("secret").data(), 6), 1);
     EXPECT_EQ(store.decrypt(fingerprint, block), bytes("secret"));
 
-    // A digest of another length than its type's, and a key that has gone.
+    // Signing fails when the digest doesn't have the length of its type, and when the key was removed.
     EXPECT_FALSE(store.sign(fingerprint, NID_sha256, bytes("twenty bytes of text")));
-    EXPECT_TRUE(store.sign(fingerprint, 9999, bytes("twenty bytes of text")));  // unknown: SHA-1
+    EXPECT_TRUE(store.sign(fingerprint, 9999, bytes("twenty bytes of text")));  // unknown types mean SHA-1
     ASSERT_TRUE(store.remove(fingerprint));
     const DigestContextOwner signing(EVP_MD_CTX_new());
     ASSERT_EQ(EVP_DigestSignInit(signing.get(), nullptr, EVP_sha256(), nullptr, storeKey.get()), 1);
