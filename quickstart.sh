@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# From a fresh machine to an installed build and a signed PDF file that independent readers call valid.
+# Installs the needed packages, builds QuillMark and signs a PDF file. Another program must call the signature valid.
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
@@ -15,7 +15,7 @@ cmake --install build/release --prefix "$stage" >/dev/null
 cmake -S docs/example -B build/example -G Ninja -DCMAKE_PREFIX_PATH="$stage" >/dev/null
 cmake --build build/example
 
-# A signer who vouches for himself, and a key store that trusts him.
+# Makes a key and a self-signed certificate for the signer, and a certificate store that trusts this certificate.
 export LC_ALL=C
 work=$PWD/build/quickstart
 rm -rf "$work"

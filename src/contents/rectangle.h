@@ -42,7 +42,7 @@ public:
     float borderWidthBottom = 0;
     bool useVariableBorders = false;            // draw each side with its own colour and width
     Color backgroundColor = Color(0, 0, 0, 0);  // none
-    int rotation;                               // the rotation of the page that the box stands for
+    int rotation;                               // the page's /Rotate, when the box is that of a page
 };
 
 }  // namespace PDF_Base

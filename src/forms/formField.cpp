@@ -23,8 +23,8 @@ namespace {
 
 constexpr std::array<std::string_view, 5> borderStyles = {"/S", "/D", "/B", "/I", "/U"};  // by subtype
 
-// The longest list of numbers that is read. Real lists are shorter, and thousands of fields may share a huge
-// one.
+// The longest list of numbers that is read. Real lists are shorter. In a hostile file, thousands of fields
+// may share one huge list, and reading it for each of them would take too long.
 constexpr std::size_t mostNumbers = 256;
 
 std::vector<float> fewNumbers(PDFDictionary* dictionary, const char* key, PDFDocument* document) {

@@ -126,9 +126,9 @@ public:
     explicit CSigField(PDF_Base::PDFAcroform* field);
     ~CSigField() override;
 
-    // Before setSigKey(), the field shows background and border only. Text and graphic stand upright on a
-    // turned page, too, unless setRotate() has set another angle than 0. Throws a Failure of the kind PICTURE
-    // when the image or page to show is missing or can't be read.
+    // Before setSigKey(), the field shows background and border only. On a turned page, text and graphic
+    // stand upright for the reader, unless getRotate() gives an angle other than 0. Throws a Failure of the
+    // kind PICTURE when the image or page to show is missing or can't be read.
     void buildAppearance() override;
     const AppearanceFlaws& flaws() const { return flaws_; }  // the faults of the last appearance
     int getKind() const override;

@@ -32,7 +32,7 @@ std::optional<Number> readNumber(std::u16string_view text) {
     return isNumber ? std::optional(std::move(number)) : std::nullopt;
 }
 
-// Rounds to this number of decimals; half a unit is rounded up.
+// Rounds to this number of decimals. Half a unit is rounded away from 0.
 void round(Number& number, std::size_t decimals) {
     const bool goesUp = number.decimals.size() > decimals && number.decimals[decimals] >= u'5';
     number.decimals.resize(decimals, u'0');

@@ -82,7 +82,7 @@ KVL_EXPORT int KVL_X_FilePutDWord(KvlOrderedFile* file, uint32_t value);
 /*
  * A log file is only written when the flags have bit 0x10000. GetLogFileName puts the first three characters
  * of `number` and ".log" in place of the extension: trace.txt and 0012 give trace001.log. Only the first 150
- * bytes of `base` are used. The buffer must have room for 159 bytes.
+ * bytes of `base` are used. A buffer of 159 bytes is always large enough.
  */
 KVL_EXPORT FILE* kvl_logfopen(uint32_t flags, const char* path);
 KVL_EXPORT int kvl_logfclose(uint32_t flags, FILE* file);
@@ -112,7 +112,7 @@ KVL_EXPORT void KVL_WIN_splitpath(const char16_t* path, char16_t* drive, char16_
 KVL_EXPORT void KVL_WIN_makepath(char16_t* path, const char16_t* drive, const char16_t* folder,
                                  const char16_t* name, const char16_t* extension);
 KVL_EXPORT int KVL_nextPathDelimiter(const char* path);      /* index of the first "/", or the length */
-KVL_EXPORT int KVL_nextDrivePathDelimiter(const char* path); /* index of the first "/" or ":" */
+KVL_EXPORT int KVL_nextDrivePathDelimiter(const char* path); /* the same for "/" or ":" */
 KVL_EXPORT int KVL_getPathBreak(const char* path);           /* index of the last "/", or 0 */
 
 /*
@@ -186,7 +186,7 @@ KVL_EXPORT int KVL_isucs2ank(uint16_t character);
 KVL_EXPORT int KVL_isucs2zenhira(uint16_t character); /* full-width hiragana */
 KVL_EXPORT int KVL_isucs2zenkata(uint16_t character); /* full-width katakana */
 KVL_EXPORT uint32_t KVL_isjis(uint32_t code);
-KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* only looks at the low 16 bits; the others stay */
+KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* the high 16 bits have no effect and stay in the result */
 
 /*
  * Functions for UCS-2 strings, like those of the C library for char, with three differences: KVL_ucs2strncmp

@@ -1,7 +1,7 @@
-// For scripts/corpus: every operation of the toolkit writes a PDF file anew, plain and for the web. What
-// succeeds must show the text of the source, and for a tenth of the files what the first pages look like.
-// Prints the worst exit code of "qpdf --check", or what differs; nothing for files that can't be changed
-// without a password.
+// For scripts/corpus: every operation of the toolkit writes a PDF file anew, plain and for the web. Each
+// output must have the text of the source. For a tenth of the files, the first pages must also look the same.
+// Prints what differs. When nothing differs, prints the exit code of "qpdf --check" for the source. Prints
+// nothing for files that can't be changed without a password.
 
 #include <functional>
 
@@ -13,7 +13,7 @@ using namespace QMPlexaCP;
 
 namespace {
 
-// The text of a file, or nothing when the other reader never ends.
+// The text of a file, or nothing when pdftotext takes too long.
 std::optional<std::string> textOf(const std::string& path) {
     const ToolResult result = runTool({"pdftotext", path, "-"}, {}, std::chrono::seconds(30));
     return result.exitCode == -1 ? std::nullopt : std::optional(result.output);
@@ -45,8 +45,8 @@ std::string differences(const std::string& path, const std::string& source, bool
                           : isSeen && pixelsOf(target) != pixels ? "pixels"
                                                                  : "";
             } catch (const QmToolException& error) {
-                // The operation that signs may refuse signed and damaged documents; corpus_sign tells of
-                // them.
+                // outputDigsign() may refuse signed and damaged documents. The test corpus_sign reports such
+                // documents.
                 problem = operation.onlyProtects ? "" : "refused " + std::to_string(error.getErrorCode());
             }
             if (!problem.empty()) {

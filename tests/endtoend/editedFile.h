@@ -17,7 +17,7 @@ inline int editFile(int argumentCount, char** arguments,
     quillmark::useUtf8WhenUnset();
     PDFOLAnnotsEdit::PDFSTATE status = PDFOLAnnotsEdit::STATE_LOAD_ERROR;
     PDFOLAnnotsEdit::CPdfOLAnnotsEdit editor(arguments[1], status, nullptr, 0);
-    if (status == PDFOLAnnotsEdit::STATE_LOADED) {  // the page counts tell which files must load
+    if (status == PDFOLAnnotsEdit::STATE_LOADED) {  // the test corpus_pages checks which files load
         const std::string problem = edit(editor);
         const std::string length = std::to_string(std::filesystem::file_size(arguments[1]));
         std::printf("bytes\t%s\n", (problem.empty() ? length : problem).c_str());

@@ -79,7 +79,8 @@ TEST(Security, EachOutputHasWhatWasAskedLast) {
     }
 }
 
-// Somebody who merely leaves the password empty must not become the owner.
+// When only a user password is given, it also becomes the owner password. With an empty owner password,
+// everybody could open the document as its owner.
 TEST(Security, AUserPasswordAloneIsAlsoTheOwners) {
     const OpenForm form(PdfBuilder::withPages(1).build());
     form->SetEncryptionTD(passwords("", "user"));
@@ -97,7 +98,7 @@ TEST(Security, ProtectedDocumentsAreSigned) {
     const std::string once = form.sign(field, false);
     EXPECT_EQ(checkedSignatures(once, "user"), "one, whole file: valid");
 
-    // The update keeps the security, whatever is asked.
+    // An update keeps the passwords of its source, even when other passwords are asked for.
     const OpenForm next(once, "user");
     next->SetEncryptionTD(passwords("other", "another"));
     CSigField& second = next.newField(u"two");

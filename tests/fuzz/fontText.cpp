@@ -38,7 +38,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         "0>>\nendobj\n"
         "xref\n0 3\n0000000000 65535 f \n0000000009 00000 n \n0000000054 00000 n \n"
         "trailer\n<</Size 3/Root 1 0 R>>\nstartxref\n100\n%%EOF" +
-        std::string(1024, '\n');  // shorter files are refused
+        std::string(1024, '\n');  // very short files are refused
     std::istringstream source(file);
     PDFDocument document;
     if (document.load(source) != LOAD_DONE) {

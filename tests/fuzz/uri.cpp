@@ -1,4 +1,5 @@
-// Normalises, resolves and locates whatever comes. A base and a reference are separated by a line break.
+// Reads any text as a URI, resolves it and looks for its file. A line break separates a base from a
+// reference.
 #include "common/uri/LxUri.h"
 
 #include <cstdint>
@@ -22,7 +23,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     resolved.removeFragment();
     resolved.setExtension(u".pdf");
 
-    // A path must come back as itself, also after its text was read as a URI again.
+    // When a path becomes a URI, and the text of this URI is read again, the result must have the same path.
     if (!input.empty() && input[0] == '/' && (size == 1 || input[1] != '/') &&
         input.find('\0') == std::string_view::npos && text.indexOf(char16_t{0xFFFD}) < 0 &&
         LxUri(LxUri::fromPath(input).toString()).getLocalPath() != text) {

@@ -9,7 +9,7 @@
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
-// The text that each page shows; "" for a blank page.
+// The text that each page shows, without line ends; "" for a blank page.
 inline std::vector<std::string> shownBy(const std::string& bytes) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), bytes);
@@ -39,7 +39,8 @@ inline std::string picture(const std::string& bytes, int page) {
     return result.output;
 }
 
-// The colour of a point in a picture of picture(), counted from the upper left, as in "ff0000".
+// The colour of a point in a PPM picture, such as "ff0000". `x` and `y` are counted from the upper left
+// corner.
 inline std::string colorAt(const std::string& picture, int x, int y) {
     int width = 0, height = 0;
     if (std::sscanf(picture.c_str(), "P6 %d %d", &width, &height) != 2 || x >= width || y >= height) {

@@ -17,7 +17,7 @@ AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geom
 struct BaseChange {
     bool isNew = false;  // the annotation is new, or changes to another kind
     // The size of the picture; 0 when there is none. When the rectangle is new or gets another size, the
-    // proportions of the picture decide its height.
+    // proportions of the picture decide the rectangle's height.
     float pictureWidth = 0;
     float pictureHeight = 0;
 };

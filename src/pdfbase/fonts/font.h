@@ -43,7 +43,7 @@ public:
     Color getColor() const { return color_; }
 
     FontDetails* getFontDetail() const { return details_.get(); }
-    // The text in pieces, each with the font that shows it.
+    // Returns the whole text as one piece, with the font that shows it.
     std::vector<std::pair<FontDetails*, icu::UnicodeString>> parseText(const icu::UnicodeString& text) const;
     // Makes the font's objects in its document; saving calls it.
     void prepareFont();

@@ -43,7 +43,8 @@ public:
     void getOutlineTD(OutlineTD& record) const;
     bool setOutlineTD(const OutlineTD& record);
     // setOLCommTD() changes only how the bookmark looks. setOL_DestTD() changes only the place on a page to
-    // which it leads. It does nothing when the bookmark has another action than going to a page.
+    // which the bookmark leads. When the bookmark has another action than going to a page, setOL_DestTD()
+    // does nothing.
     void setOLCommTD(const OLCommTD& common);
     void setOL_DestTD(const DestAnnot& destination);
 

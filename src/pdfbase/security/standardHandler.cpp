@@ -44,7 +44,7 @@ std::string cut(std::string text, std::size_t length) {
     return text;
 }
 
-// Encrypts or decrypts with RC4. The number of the round changes every byte of the key.
+// Encrypts or decrypts with RC4. Each byte of the key is first combined with the number of the round, by XOR.
 void cryptRound(std::string_view key, int round, std::string& text) {
     std::string roundKey(key);
     for (char& c : roundKey) {

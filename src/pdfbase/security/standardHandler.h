@@ -28,8 +28,8 @@ inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
 // Converts a password that somebody typed to PDFDocEncoding, as most viewers do. Only the first 32 letters
 // count. When PDFDocEncoding lacks one of them, or when `text` is no text in the narrow encoding, returns the
-// first 32 bytes of `text` unchanged. When the narrow encoding itself lacks letters, wholePassword() gives
-// the text to convert.
+// first 32 bytes of the password unchanged. When the narrow encoding lacks letters of the password, `text`
+// also holds the whole password in UTF-8, which is then used instead; see platform/passwordText.h.
 PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
 
 // Calculates the file key from a user password. Doesn't check whether the document has this password.

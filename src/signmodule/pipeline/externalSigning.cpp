@@ -40,7 +40,8 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
         // the found signature, and that hole must not change any more.
         if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
                                      !opened.signature.coversWholeInput())) {
-            if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {  // usualReason() has a text for that
+            // For WYN_ERROR_ADD_TIME_STAMP, usualReason() has a text.
+            if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {
                 *pdf.reason = "The document has no signature that waits to be made elsewhere.";
             }
             return failure;
@@ -134,7 +135,8 @@ bool namesAnother(const QMPlexaCP::QmDigsignInfo& signature) {
            signer.inputCertFile(certificate, true) && displayName(signer.getSubject()) != expected;
 }
 
-// Whether the newest signature was made for this document, and by `signer` if that holds a certificate.
+// Whether the newest signature is valid for this document. When `signer` holds a certificate, the signature
+// must also be by the owner of this certificate.
 bool isNewestValid(const InputPdf& pdf, const WynCertDefine& signer, std::string& reason,
                    std::string& warning) {
     return withPdf(pdf, InputFailures<bool>{false, false}, [&](OpenedPdf& opened) {

@@ -1,4 +1,4 @@
-// The program as other programs and the keyboard see it.
+// How the program works when another program starts it, and when somebody uses only the keyboard.
 #include "settingsUser.h"
 #include "support/runTool.h"
 #include "support/windows/screen.h"
@@ -57,8 +57,8 @@ TEST(SettingProgram, NeedsNoMouse) {
     Screen::window("New Name");
     Screen::type("Contracts");
     Screen::press({"Return"});
-    // The keyboard leads from the reason to the location by the letter of its label, and to the contact by
-    // the Tab key.
+    // Alt and a letter of a field's label lead to this field: R to the reason, L to the location. The Tab key
+    // leads from the location to the contact.
     Screen::focus(sheet);
     Screen::press({"alt+r"});
     Screen::type("I agree");

@@ -209,7 +209,7 @@ TEST(MemoryStream, StepsBackWithoutChangingTheData) {
 }
 
 TEST(MemoryStream, RefusesImpossiblePositions) {
-    LxMemStreamBuf buffer(nullptr, 0, false);  // too small a block is made larger
+    LxMemStreamBuf buffer(nullptr, 0, false);  // a block size of 0 is replaced by a larger one
     EXPECT_EQ(buffer.sputn("abc", 3), 3);
     const std::streampos nowhere(std::streamoff(-1));
     EXPECT_EQ(buffer.pubseekoff(1, ios_base::beg), std::streampos(1));

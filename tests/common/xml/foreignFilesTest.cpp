@@ -1,4 +1,4 @@
-// What a document may open besides itself.
+// Which other files an XML document may open.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -54,7 +54,7 @@ TEST(ForeignFiles, AreReadOnlyForDocumentsOfThisMachine) {
 
     const std::map<std::string, std::string> pages = {
         {"/a.xml", document},
-        {path, ""},  // there is such a path on the server too
+        {path, ""},  // the server has an empty file with the same path
         {"/b.xml", "<!DOCTYPE a SYSTEM 'b.dtd'><a>&e;</a>"},
         {"/d.xml", "<!DOCTYPE a [<!ENTITY e SYSTEM 'file://" + path + "'>]><a>&e;</a>"},
         {"/b.dtd", "<!ENTITY e SYSTEM 'file://" + path + "'>"},
@@ -66,8 +66,8 @@ TEST(ForeignFiles, AreReadOnlyForDocumentsOfThisMachine) {
     });
     EXPECT_EQ(read(server.address("/a.xml")).events, "<a>[]</a>");
     EXPECT_EQ(read(server.address("/b.xml")).events, "<a></a>");
-    for (const std::string kind :
-         {"", "jar:", "jar: jar:"}) {  // an archive's member may come from the web too
+    // With "jar:" in front of its address, the document still comes from the web.
+    for (const std::string kind : {"", "jar:", "jar: jar:"}) {
         EXPECT_EQ(read(kind + server.address("/d.xml"), {}, Opened::EVERYTHING).events, "<a></a>") << kind;
     }
     // A DTD from the web declares the entity for a local document.
@@ -112,8 +112,8 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.doctype);
-        for (const Opened opened :
-             {Opened::EVERYTHING, Opened::WHAT_IS_BELOW}) {  // the second run knows nothing of the first
+        // The second run may not use what the first run has read.
+        for (const Opened opened : {Opened::EVERYTHING, Opened::WHAT_IS_BELOW}) {
             writeFile(document, "<!DOCTYPE a " + test.doctype + "><a>&e;</a>");
             const int before = requests;
             const EventList found = read(document, {LxXmlParser::IGNORE_UNDEFINED_ENTITIES}, opened);

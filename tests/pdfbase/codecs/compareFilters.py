@@ -12,7 +12,7 @@ import tempfile
 
 OURS = {"/FlateDecode", "/LZWDecode", "/ASCIIHexDecode", "/ASCII85Decode", "/RunLengthDecode"}
 
-# qpdf passes over a wrong checksum at the end of Flate data. For us it is an error.
+# qpdf ignores a wrong checksum at the end of Flate data. For us it is an error.
 WRONG_CHECKSUM = {"pdfjs-issue13316_reduced.pdf obj:12 0 R", "pdfjs-issue13316_reduced.pdf obj:31 0 R"}
 
 
@@ -27,7 +27,7 @@ def streams(path, folder, level):
     doubtful = {b"obj:%s R" % found for found in re.findall(rb"for object (\d+ \d+)", done.stderr)}
     try:
         objects = json.loads(done.stdout)["qpdf"][1]
-    except ValueError:  # qpdf passes unusual numbers on as they are
+    except ValueError:  # qpdf copies unusual numbers, which may be no JSON
         return None, None
     return objects, {name: (value["stream"]["dict"], value["stream"]["datafile"])
                      for name, value in objects.items()

@@ -86,7 +86,7 @@ TEST(SavedFonts, BlanksAndMissingCharactersShowNothing) {
             ASSERT_TRUE(font);
             page.show(*font, u" \u00A0\u3000\uE000\U0001F600");
             EXPECT_TRUE(picture(page.save(), 1) == blank);
-            // Beside other text too, and after another save.
+            // Text that is added later is still shown.
             page.show(*font, u"A契");
             EXPECT_THAT(shownBy(page.save()).front(), testing::HasSubstr("A契"));
         }

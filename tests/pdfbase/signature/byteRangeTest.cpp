@@ -98,7 +98,8 @@ TEST(CheckedByteRange, TellsWhetherSomethingFollows) {
     }
 }
 
-// Thousands of signatures that share one hole take little room in object streams.
+// A small file may hold thousands of signatures that share one large hole. Reading the hole for each of them
+// would take too long, so reading fails when the time for the document's signatures is used up.
 TEST(CheckedByteRange, IsReadAsLongAsThereIsTime) {
     const HurriedClock clock(100);
     constexpr std::size_t size = 4'000'000;

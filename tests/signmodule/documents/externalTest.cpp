@@ -156,8 +156,8 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
                  {"is too long", padded(10000), -175},
                  {"is empty", "", -175},
                  {"is none", std::string(500, 'x'), -175},
-                 // Half of the signature is missing. If it were only the last byte, that could be a zero, and
-                 // zeros fill the room behind the signature.
+                 // Half of the signature is missing. If only its last byte were missing, this byte could be a
+                 // zero, and the zeros that fill the room would replace it.
                  {"is cut off", signature.substr(0, signature.size() / 2), -175},
                  {"is that of another document",
                   sign(makeDummy(withFields(plain, {u"Other"}), job, WYN_DATA_CADES).bytes), -175}};
@@ -184,7 +184,7 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
         signer.setX509Data(certificate.data(), certificate.size());
         WynModuleImpl::getWynModuleImplPtr(module)->expectSigner(signer);
         WynModule copy(module);
-        copy = WynModule();  // expects nobody, which takes no expectation away
+        copy = WynModule();  // this one expects no signer: the copy keeps its expected signer
         std::istringstream input(dummy), data(signature);
         std::ostringstream output;
         EXPECT_EQ(copy.makeEmbed(input, output, data, nullptr, nullptr), code);
@@ -224,7 +224,7 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
     twice.replace(twice.rfind("/FT /Sig"), 8, "/FT /Btn");
     EXPECT_EQ(addTimeStamp(twice, server.address()).code, WYN_ERROR_ADD_TIME_STAMP);
 
-    // Not every signer names his certificate by its number.
+    // Some signatures name the signer's certificate by its key, not by its serial number.
     SigningJob job{WynCertInfo()};
     const std::string dummy = makeDummy(plain, job, WYN_DATA_CADES).bytes;
     const Written byKey = embed(dummy, signatureFor(target(dummy).bytes, WYN_DATA_CADES, {"-keyid"}));
@@ -237,8 +237,8 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
         EXPECT_EQ(module.timestampVerify(input, 1, nullptr, nullptr), WYN_VERIFY_VALID);
     }
 
-    // A token that has more certificates than the hole has room, and one with so many curves of its own that
-    // nobody would read the signature.
+    // The first token is too large for the room in the document. The second one seems to define 60 elliptic
+    // curves of its own. Reading them would take too long, so the token is refused.
     for (const TestExtension& extension : {TestExtension{"nsComment", std::string(9000, 'x')},
                                            {"1.2.3.4", "DER:" + repeated("06062A8648CE3D01", 60)}}) {
         const TestIdentity authority =
@@ -251,8 +251,8 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
     }
 }
 
-// Files in which readers may find other objects than we do are written anew, so that what we sign is valid
-// for all.
+// In some damaged files, other programs may find other objects than we do. Such a file is written anew before
+// it is signed, so that the signature is valid for all programs.
 TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
     PdfBuilder longStream = PdfBuilder::withPages(2), openText = longStream;
     longStream.objects[10] = "<</Length 300000>>stream\nshort\nendstream";
@@ -287,7 +287,8 @@ TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
     EXPECT_NE(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(), "");
 }
 
-// Odd files are neither refused nor written anew only because a single program misunderstands them.
+// Some odd files are misunderstood by a single program only. Such a file is signed as it is: it is neither
+// refused nor written anew.
 TEST_F(SignElsewhere, KeepsOddDocumentsAsTheyAre) {
     const auto pageWith = [](const std::string& entries) {
         PdfBuilder builder = PdfBuilder::withPages(2);
@@ -367,7 +368,7 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
     expectValid(add(plain, job), true);
     useServer(largeServer.address());
     expectValid(add(plain, job), true);
-    EXPECT_EQ(largeServer.requests().size(), 2U);  // only then is its size known
+    EXPECT_EQ(largeServer.requests().size(), 2U);  // the first token shows how much room is needed
 
     // The signature comes with the signer's chain, and gets a time stamp later.
     job.certificate.certDefine.filePath = std::u16string(signerPath.begin(), signerPath.end()).c_str();
@@ -396,7 +397,8 @@ TEST_F(SignElsewhere, LeavesRoomForLargeCertificates) {
 
 namespace {
 
-// Takes the first `room` bytes and refuses the rest.
+// Refuses each block with which `data` would become longer than `room` bytes. If `throws` is true, it refuses
+// by an exception.
 class SmallOutput final : public LxNNStreamIO, public std::streambuf {
 public:
     explicit SmallOutput(std::size_t size) : room(size) {}
@@ -515,7 +517,7 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
         EXPECT_EQ(expected.streams(expected.input, output), 0);
         EXPECT_EQ(output.str().size(), whole.data.size());
 
-        // Another signature may be some bytes shorter.
+        // Each run makes another signature, which may be some bytes shorter.
         const std::size_t room = whole.data.size() - std::min<std::size_t>(whole.data.size(), 20);
         SmallOutput small(room), smallStream(room);
         EXPECT_EQ(expected.callbacks(expected.input, &small), expected.code);

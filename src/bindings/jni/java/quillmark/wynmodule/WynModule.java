@@ -6,8 +6,8 @@ import java.io.OutputStream;
 /**
  * Signs, time-stamps, inspects and verifies PDF documents.
  *
- * Documents are read from the beginning of a stream to its end; streams stay open. An operation that returns a
- * number below 0 has failed, {@link #getErrorMessage} tells why, and what the output received is to be discarded.
+ * A document is read from its stream until the stream ends. Streams stay open. An operation that returns a number
+ * below 0 has failed, {@link #getErrorMessage} tells why, and what the output received is to be discarded.
  * An operation also fails when a stream throws an exception. Without an output stream, an operation that writes throws
  * a {@link WynModuleException}.
  *
@@ -15,9 +15,10 @@ import java.io.OutputStream;
  * {@code password} and {@code key} open a protected document and may be null.
  *
  * {@code flags} say how certificates are checked, as a sum. 1: ask about revocation; 2: keep revocation lists;
- * 4: the root must be trusted; 8: judge at the time of signing; 16: no LDAP; 65536: the flags of the settings.
+ * 4: the root must be trusted; 8: judge at the time of signing; 16: no LDAP; 65536: use the stored flags instead (see
+ * {@link #getDefaultCertFlag}).
  *
- * One module serves one thread.
+ * Don't use one module in several threads at the same time.
  */
 public class WynModule extends NativeObject {
     @Override
@@ -74,8 +75,10 @@ public class WynModule extends NativeObject {
     // --- sign
 
     /**
-     * Makes a field, signs the named one, and applies the output setting. Without a name the field of
-     * {@code signInfo} is made and signed; without {@code signInfo} nothing is signed.
+     * Makes the field {@code field}, signs the field {@code fieldName}, and applies the output setting. When
+     * {@code fieldCount} is 0, makes the field that {@code signInfo} describes, if this field has a name. Without
+     * {@code fieldName}, the new field is signed. Nothing is signed when {@code signInfo} is null or has the sign
+     * type 0.
      *
      * @param fieldCount 1 with a {@code field} to make, otherwise 0
      */
@@ -87,9 +90,11 @@ public class WynModule extends NativeObject {
      * Leaves room for a signature that is made elsewhere. {@link #getTarget} then gives what is to be signed, and
      * {@link #makeEmbed} puts the finished signature in.
      *
-     * @param createField whether the field of {@code signInfo} is made; {@code fieldName} is its name, too
+     * @param createField true to make the field that {@code signInfo} describes, if this field has a name. With false,
+     *     it is only made when there is no unsigned field {@code fieldName}.
+     * @param fieldName the field for the signature; when this is empty, the new field gets the signature
      * @param dataType 0: PKCS#7; 1: PKCS#7 over the SHA-1 digest; 2: CAdES; 3: a time stamp
-     * @param signingTime YYYYMMDDHHMMSSZ, or null
+     * @param signingTime YYYYMMDDHHMMSSZ, or null for the present time
      */
     public native int makeDigSig(InputStream input, OutputStream output, WynOutputInfo outputInfo,
                                  boolean createField, String fieldName, WynSignInfo signInfo, WynCertInfo certInfo,
@@ -127,7 +132,7 @@ public class WynModule extends NativeObject {
     public native int getTimeStampCert(InputStream input, OutputStream output, int version, String password,
                                       WynCertInfo key);
 
-    /** Writes the document without that signature. */
+    /** Writes the document without the signature of this version. */
     public native int clearDigSig(InputStream input, OutputStream output, String password, WynCertInfo key, int version);
 
     /** Writes the document as it was signed. */
@@ -136,7 +141,7 @@ public class WynModule extends NativeObject {
 
     // --- inspect
 
-    /** The names of the signature fields; none after a failure. */
+    /** The names of the signature fields. After a failure, names may be missing. */
     public native WynNamesSet getFieldNames(InputStream input, String password, WynCertInfo key);
 
     /** 0: not signed; 1: signed; 2: signed and changed later, or invalid. */
@@ -145,7 +150,7 @@ public class WynModule extends NativeObject {
     /** A report about the field, one item on each line; null after a failure. */
     public native String getDigSigProfileText(InputStream input, String password, WynCertInfo key, int fieldNumber);
 
-    /** The number of signatures. */
+    /** The number of signatures that can be read. */
     public native int getMaxDocVersion(InputStream input, String password, WynCertInfo key);
 
     /** The version of the signature in a field, 0 if there is none. */
@@ -176,8 +181,8 @@ public class WynModule extends NativeObject {
 
     /**
      * Whether the document is what was signed.
-     * 0: no signature; 1: an error; 2: invalid; 3: the time stamp is of something else; 4: valid; 5: valid, and the
-     * document was changed later.
+     * 0: no signature; 1: an error; 2: invalid; 3: the time stamp was made for something else; 4: valid; 5: valid, and
+     * the document was changed later.
      */
     public native int signatureVerify(InputStream input, String password, WynCertInfo key, int version);
 
@@ -192,8 +197,9 @@ public class WynModule extends NativeObject {
 
     /**
      * Whether the signer's certificate is valid.
-     * 0: no signature; 1: an error; 2: revoked by a list; 3: out of date; 4: the chain is incomplete; 5: its root is not
-     * trusted; 6: valid; 7: revoked by a server; 8: no signing time; 9: no certificate; 10: revocation is unknown.
+     * 0: no signature; 1: an error; 2: revoked (found in a revocation list); 3: out of date; 4: the chain is
+     * incomplete; 5: its root is not trusted; 6: valid; 7: revoked (found by asking a server); 8: no signing time;
+     * 9: no certificate; 10: revocation is unknown.
      */
     public native int signatureCertVerify(InputStream input, String password, WynCertInfo key, int version, int flags);
 
