@@ -38,8 +38,8 @@ struct GraphicState {
     float wordSpace = 0;
 };
 
-// Writes a content stream. Draw with a subclass: PDFContents puts the drawing on a page, DrawnForm makes an
-// object of it that can be placed many times.
+// Writes a content stream. Draw with a subclass: PDFContents puts the drawing on a page. DrawnForm makes an
+// object that shows the drawing, and that can be placed many times.
 //
 // Infinity and NaN are never written. Most functions throw "Not a finite number" for them. A function that
 // limits its numbers treats infinity like any other number outside of its limits.
@@ -127,7 +127,7 @@ public:
     void setGrayStroke(float gray);
     void setCMYKColorFillF(float cyan, float magenta, float yellow, float black);
     void setCMYKColorStrokeF(float cyan, float magenta, float yellow, float black);
-    // The next functions set the colour back to black.
+    // The next six functions set the colour back to black.
     void resetGrayFill();
     void resetGrayStroke();
     void resetRGBColorFill() { resetGrayFill(); }
@@ -228,7 +228,8 @@ private:
         std::array<double, 4> components = {};
         std::size_t count = 1;
     };
-    // The state that the writer's own operators have set, and that saveState() keeps.
+    // The colours, the line width and the way of showing text that the functions of this class have set.
+    // saveState() keeps these values, and restoreState() brings them back.
     struct PaintState {
         Paint fill;
         Paint stroke;

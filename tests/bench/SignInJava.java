@@ -10,7 +10,7 @@ import quillmark.wynmodule.*;
 
 /**
  * Signs a file with the binding and with PDFBox in turn, in one virtual machine, and prints both medians in
- * milliseconds. KEY.p12 PASSWORD IN OUT ROUNDS [binding|pdfbox]
+ * milliseconds. Arguments: KEY.p12 PASSWORD IN OUT ROUNDS [binding|pdfbox]
  */
 class SignInJava {
     private interface Work {

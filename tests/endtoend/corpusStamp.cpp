@@ -1,6 +1,6 @@
 // For scripts/corpus: stamps a small green square into the middle of a file's first page. The rest of the
-// page must look as before, and its text be the same. Prints the exit code of "qpdf --check" for what is as
-// expected, or what differs. Leaves out encrypted and faulty files.
+// page must look as before, and its text must stay the same. Prints 0 when all is as expected, otherwise what
+// is wrong. Prints nothing for encrypted and faulty files, which are left out.
 
 #include <fstream>
 #include <optional>
@@ -17,7 +17,7 @@ std::string textOf(const std::string& path) {
     return runTool({"pdftotext", "-l", "1", path, "-"}, {}, std::chrono::seconds(30)).output;
 }
 
-// What is wrong with the file; nothing when it's left out.
+// Returns what is wrong with the file, or "" when all is well. Returns no value when the file is left out.
 std::optional<std::string> problemOf(const std::string& path) {
     std::ifstream document(path, std::ios::binary);
     const std::string bmp =

@@ -44,7 +44,7 @@ std::string signedSeen(const std::string& file, bool incremental = true) {
     return form.sign(field, incremental);
 }
 
-// The place of the first word that Poppler finds: left, top, right, bottom.
+// The first place in the document where Poppler finds this word: left, top, right, bottom.
 std::array<double, 4> placeOf(const std::string& file, const std::string& word) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), file);
@@ -144,7 +144,8 @@ TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
     }
 }
 
-// Where only a viewer can run the script, a look stays if it shows this value, and no other one.
+// Only viewers can run these scripts. So an old look stays when its text is the value in another format. A
+// look that shows another value is drawn anew.
 TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     const std::string date = R"(AFDate_FormatEx\("mmm d, yyyy"\);)", special = R"(AFSpecial_Format\(2\);)",
                       own = R"(event.value = own\(event.value\);)";
@@ -179,7 +180,8 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     }
 }
 
-// Some viewers show no text in a font that the look lacks, and none show a look without a size.
+// Some viewers show no text when its font is missing in the resources of the look. No viewer shows a look
+// that has no size.
 TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
     const struct {
         const char *font, *size, *color;
@@ -196,7 +198,8 @@ TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
     }
 }
 
-// A picture stays, but a look that only lacks the text gets it.
+// A look without text stays when it shows a picture, because the picture may stand for the value. Otherwise
+// the field gets a new look with the text.
 TEST(Drawing, KeepsPicturesThatStandForAValue) {
     for (const bool isPicture : {true, false}) {
         PdfBuilder pdf = formWith("/FT/Tx/V(4711)/AP<</N 30 0 R>>");
@@ -224,7 +227,7 @@ TEST(Drawing, FindsTheScriptOfTheFieldAbove) {
     EXPECT_EQ(shownBy(signedSeen(pdf.build())), std::vector<std::string>{"1,234.50"});
 }
 
-// A viewer that draws fields anew can lose the mark of a button as well as a text.
+// When a viewer draws fields anew, not only texts can get lost, but also the marks of buttons.
 TEST(Drawing, GivesButtonsALookThatHaveNone) {
     const std::string frame = "/Rect[20 100 40 120]/DA(/Z 0 Tf 0 0 1 rg)/MK<</BG[0 1 0]/CA(n)>>";
     const struct {
@@ -245,13 +248,15 @@ TEST(Drawing, GivesButtonsALookThatHaveNone) {
     }
 }
 
-// A small file must not become a large one: a place for each of very many characters takes much room.
+// A small file must not become a large one. If each character of a very long text got its own cell, the file
+// would need much room for the places of the cells.
 TEST(Drawing, GivesCellsToShortTextsOnly) {
     const std::string text(50'000, 'i');
     EXPECT_LT(signedSeen(formWith("/FT/Tx/Ff 16777216/MaxLen 8/V(" + text + ")").build()).size(), 500'000);
 }
 
-// A text that is too large isn't wrapped in each of thousands of sizes.
+// A text that is too large for its field gets a smaller font size. The search for this size must not try
+// each of thousands of sizes.
 TEST(Drawing, SoonFindsTheSizeOfLargeTexts) {
     const std::string place = "/Rect[0 0 20000 20000]";
     for (const auto& [word, count] : {std::pair("i ", 2600), {"i", 1400}}) {
@@ -292,8 +297,8 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_GT(turned[3] - turned[1], turned[2] - turned[0]);
 }
 
-// Fields aren't drawn anew where that would spoil somebody's signature, take the only look that a value has,
-// or serve nobody.
+// Fields aren't drawn anew in three cases: the new signature is invisible, somebody has signed the document
+// already, or a value has a character that no font has.
 TEST(Drawing, LeavesOthersAlone) {
     const std::string file = formWith("/FT/Tx/V(Max)").build();
     const OpenForm unseen(file);

@@ -8,7 +8,8 @@
 
 namespace {
 
-// A folder for this run, which also keeps it away from the user's own settings.
+// A folder for this run. The module looks here for the user's settings, so that the real ones stay as they
+// are.
 struct Folder {
     Folder() { setenv("XDG_CONFIG_HOME", path.c_str(), 1); }
     ~Folder() { std::filesystem::remove_all(path); }
@@ -23,7 +24,7 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char* input, std::size_t si
     module.load();
     const std::string file = folder.path + "/settings.xml";
     std::ofstream(file).write(reinterpret_cast<const char*>(input), static_cast<std::streamsize>(size));
-    // What was read can be written, and is then read again.
+    // Settings that could be read must be written without an error, and then be read again.
     if (module.loadSetting(file.c_str()) == PdfDigSigSub::WYN_SUCCESS &&
         (module.save() == PdfDigSigSub::WYN_ERROR_SAVE_SETTINGS ||
          module.loadSetting(file.c_str()) != PdfDigSigSub::WYN_SUCCESS)) {

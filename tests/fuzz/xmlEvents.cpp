@@ -1,5 +1,5 @@
-// Reads a document with the features that the first byte chooses. One that is read without an error is
-// written again, and has to give the same events then.
+// Reads a document with the features that the first byte chooses. With some of these choices, a document that
+// was read without an error is also written. Reading the written document must give the same events.
 
 #include <cstddef>
 #include <cstdint>
@@ -16,7 +16,8 @@ namespace {
 
 int errorCount = 0;
 
-// Every event with all that belongs to it. With a serializer the events are also written.
+// Returns the tags, the attributes and the texts of the document. When `to` isn't null, also writes them with
+// this serializer.
 std::string read(const std::string& document, std::uint8_t choice, LxXmlSerializer* to) {
     std::istringstream stream(document);
     const LxPtr<LxXmlParser> parser = LxXmlUtil::createXmlParser();
@@ -86,7 +87,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     }
     const std::string document(reinterpret_cast<const char*>(data) + 1, size - 1);
     try {
-        // Tokens, and documents with errors, cannot be written as they are.
+        // Tokens, documents with errors, and attributes with undeclared prefixes cannot be written as they
+        // are.
         const bool isWritten = (data[0] & 0xC4) == 0;
         std::ostringstream output;
         const LxPtr<LxXmlSerializer> to = LxXmlUtil::createXmlSerializer();

@@ -47,8 +47,8 @@ struct TestCertificate {
 TestIdentity issueCertificate(const TestCertificate& request);
 
 // Certificates for all tests. Each is made when a test first asks for it, with a key that the build made
-// once. The root signs the intermediate authority, and that signs all others; only these two may sign
-// certificates and CRLs.
+// once. The root signs the certificate of the intermediate authority, which signs all others. Only these two
+// may sign certificates and CRLs.
 struct TestPki {
     static const TestIdentity& root();
     static const TestIdentity& intermediate();
@@ -73,7 +73,8 @@ struct TestRevocation {
     const TestIdentity* issuer = nullptr;  // the issuer that the entry names, if any
 };
 
-// A list for makeCrl() with more details than the one above.
+// The CRL that the makeCrl() below shall make. It can have more details than a CRL that the makeCrl() above
+// makes.
 struct TestCrl {
     const TestIdentity* issuer;
     std::vector<TestRevocation> revoked = {};

@@ -8,8 +8,8 @@ using namespace quillmark::jni;
 namespace {
 
 // Calls `work` with the native object and the streams, and returns the text or number that `work` returns.
-// When the output fails, returns WYN_ERROR_OUTPUT_DATA, or the error reply with its message, unless `work`
-// returns a number below 0.
+// When the output fails, returns WYN_ERROR_OUTPUT_DATA instead, or an error reply for this code. A number
+// below 0 from `work` is returned in any case.
 template <typename Work>
 auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Work work) {
     return guarded(env, [&] {

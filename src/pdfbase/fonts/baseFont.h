@@ -21,9 +21,9 @@ class CFS_FontInfo;
 
 namespace PDF_Base {
 
-// The dictionary of a font that text is written with, and the open font behind it. The font measures text
-// and turns text into the bytes to show; writeFont() then completes the dictionary with what the text
-// needed. Use this class through Font, which also adds the font to the document.
+// The dictionary of a font that text is written with, and the installed font that it stands for. The font
+// measures text and turns text into the bytes to show; writeFont() then completes the dictionary with what
+// the text needed. Use this class through Font, which also adds the font to the document.
 class PDFCORE_EXPORT BaseFont : public PDFDictionary {
 public:
     static constexpr const char* COURIER = "Courier";
@@ -75,10 +75,11 @@ public:
 
     virtual int getFontType() const = 0;  // a FontKind
 
-    // Whether text with this unit of UTF-16 is shown as it is; a character that the font lacks becomes a
-    // blank.
+    // Whether the font can show the character that this unit of UTF-16 stands for. For one half of a
+    // character above U+FFFF, the answer tells only whether the font can have such characters at all.
     virtual bool charExists(char16_t unit) const = 0;
-    // Whether a whole character is shown as it is.
+    // Whether the font can show this character. In a text, a character that the font can't show becomes a
+    // blank.
     virtual bool hasCharacter(char32_t character) const = 0;
     // Returns the string to show. A simple font returns single bytes. A composite font returns a byte-order
     // mark and then codes of two bytes; the mark must not be shown. A composite font also notes the
@@ -96,7 +97,7 @@ public:
     float getWidthPoint(const icu::UnicodeString& text, float size) const {
         return getWidth(text) * 0.001F * size;
     }
-    // How far the face reaches above its base line, in points.
+    // How far the letters of the font reach above the base line, in points.
     float ascentPoint(float size) const;
     // The widths of the codes of a simple font; 0 for those without a character.
     std::array<float, 256> getWidths() const;

@@ -25,8 +25,8 @@ struct XRefEntry;
 class PDFCORE_EXPORT FileContents : public ReferenceNumbers {
 public:
     enum Extent { WHOLE_FILE, UPDATE };
-    // Other code doesn't call this constructor, but gets the object in FileArrangement::write(). All
-    // decisions in `plan` must have been made.
+    // writeFile() and writeUpdate() call this constructor when all decisions in `plan` have been made. Other
+    // code gets the object in FileArrangement::write().
     FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent);
     ~FileContents() override;
     FileContents(const FileContents&) = delete;
@@ -37,8 +37,8 @@ public:
         // The object was added or changed since the source was read. False for copies from other documents.
         bool isNew = false;
     };
-    // The objects in the order in which a save without a FileArrangement writes them. When load() returns
-    // null for one of them, the file doesn't have this object.
+    // The objects in the order in which they are written when nobody asks for another arrangement. When
+    // load() returns null for one of them, the file doesn't have this object.
     std::vector<Object> objects() const;
     // Returns an object, or null when the output has no such object.
     PDFSmartPtr<PDFObject> load(const IndirectObj& reference);
@@ -99,8 +99,9 @@ private:
 class PDFCORE_EXPORT FileArrangement {
 public:
     virtual ~FileArrangement();
-    // Writes the file. Returns the position of each object, counted from the start of the output. Throws a
-    // std::exception when the output is not complete.
+    // Writes the file. Returns the positions of the objects, counted from the start of the output. The keys
+    // are the references that FileContents::objects() returns. Objects inside object streams have no entry.
+    // Throws a std::exception when the output is not complete.
     virtual std::map<IndirectObj, std::int64_t> write(FileContents& contents, std::ostream& output) = 0;
 };
 

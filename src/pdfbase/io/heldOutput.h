@@ -10,8 +10,8 @@ namespace PDF_Base {
 
 // Holds the result of an operation until `target` may get it. When the operation fails, the target must not
 // get a part of the result. So the result first goes to a temporary stream, and handOut() copies it to the
-// target. Only an empty new file that nobody sees yet is written directly; see FileReplacement::isHidden().
-// When such a file gets no result, it can't replace the old file, unless something else is written to it.
+// target. Only a target that is still empty, and that nobody sees yet, is written directly; see
+// FileReplacement::isHidden(). When handOut() isn't called or fails, the destructor erases such a target.
 class PDFCORE_EXPORT HeldOutput {
 public:
     explicit HeldOutput(std::ostream& target);

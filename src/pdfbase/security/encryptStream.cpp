@@ -46,7 +46,7 @@ bool EncryptStreamBuf::close() {
     if (file_) {
         destination_ = nullptr;
         clearArea();
-        good = good && file_->commit();  // the old file stays when the new file isn't complete
+        good = good && file_->commit();  // the old file stays when writing has failed
         file_.reset();
     } else if (destination_) {
         good = destination_->flush().good() && good;

@@ -45,7 +45,7 @@ private:
     std::optional<AESCipher> aes_;
     std::array<char, 4096> area_;
     std::array<char, 4096> work_;
-    std::unique_ptr<quillmark::FileReplacement> file_;  // set when open() has opened the destination
+    std::unique_ptr<quillmark::FileReplacement> file_;  // set by open() only
     std::ostream* destination_ = nullptr;
 };
 

@@ -18,17 +18,18 @@ struct OpenedEnvelope {
     int permissions = 0;
     std::string fileKey;
 };
-// Opens the first envelope that this certificate and its key can open. Returns no value when none is found.
+// Opens the first envelope that this certificate and its key can open. Returns no value when no
+// envelope can be opened, or when the opened one is damaged.
 std::optional<OpenedEnvelope> openEnvelopes(const std::vector<std::string>& envelopes,
                                             CryptoHandle certificate, CryptoHandle privateKey,
                                             bool encryptMetadata);
 
 struct SealedEnvelopes {
-    std::vector<std::string> envelopes;  // one for each permission word
+    std::vector<std::string> envelopes;  // one for each group of recipients
     std::string fileKey;
 };
-// Throws a Failure when there is no recipient, when a recipient has no certificate or no RSA key, or when
-// encrypting fails.
+// `recipients` holds the certificates of the recipients, grouped by their permissions. Throws a Failure when
+// there is no recipient, when a recipient has no certificate or no RSA key, or when encrypting fails.
 SealedEnvelopes sealEnvelopes(const std::map<int, std::vector<CryptoHandle>>& recipients,
                               bool encryptMetadata);
 

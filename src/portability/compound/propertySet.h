@@ -27,7 +27,7 @@ enum PropertyType : std::uint32_t {
 
 struct StoredProperty {
     std::uint32_t id = 0;
-    std::uint32_t type = 0;               // id 0 has a list of names: this is their number
+    std::uint32_t type = 0;               // when `id` is 0: the number of names in `value`
     std::span<const std::uint8_t> value;  // all bytes from behind the type to the end of the section
 };
 

@@ -3,7 +3,10 @@ import java.io.ByteArrayOutputStream;
 import java.util.concurrent.CountDownLatch;
 import quillmark.wynmodule.*;
 
-/** Objects that are closed while a call uses them, by its own streams or by another thread. Argument: FOLDER */
+/**
+ * Closes objects while a call uses them. The streams of this call close them, or another thread does.
+ * Argument: FOLDER
+ */
 class ObjectsInUse {
     private static class Input extends ByteArrayInputStream {
         private final Runnable atRead;

@@ -1,5 +1,5 @@
-// Text in embedded fonts as other programs see it: pdffonts, pdftotext, pdftoppm, qpdf, and FreeType with the
-// embedded program.
+// Text in embedded fonts as other programs see it: pdffonts, pdftotext, pdftoppm and qpdf. FreeType reads the
+// fonts that the documents contain.
 
 #include <ft2build.h>
 #include <gtest/gtest.h>
@@ -155,7 +155,8 @@ TEST(EmbeddedFont, OtherProgramsReadTheText) {
     checked({"pdftoppm", "-r", "72", file, folder.file("page")});
     checked({"qpdf", "--check", file});
 
-    // A line for each font behind the two of the heading: name, type, encoding, embedded, subset.
+    // The output begins with two lines of headings. Then it has a line for each font: name, type, encoding,
+    // embedded, subset.
     std::istringstream fonts(checked({"pdffonts", file}));
     std::string row;
     std::getline(fonts, row);
@@ -182,7 +183,7 @@ TEST(EmbeddedFont, StatedWidthsAreThoseOfTheGlyphs) {
         const EmbeddedFace embedded(font);
         int compared = 0;
         for (const auto& [code, width] : statedWidths(font)) {
-            // A face with CIDs takes them where others take an index.
+            // For a font with CIDs, FreeType takes the CID in place of the glyph's index.
             const unsigned glyph = descendants
                                        ? static_cast<unsigned>(code)
                                        : FT_Get_Char_Index(embedded.face, static_cast<FT_ULong>(code));
@@ -228,5 +229,5 @@ TEST(ReferredFont, JapaneseByThePredefinedCMap) {
     const auto widths = statedWidths(descendant);
     EXPECT_EQ(widths.at(34), static_cast<int>(font->getFontDetail()->getBaseFont()->getWidth(u'A')));
     EXPECT_EQ(widths.rbegin()->second, 1000);
-    EXPECT_EQ(widths.size(), 5U);  // and a blank
+    EXPECT_EQ(widths.size(), 5U);  // four characters, and a blank for the fifth one
 }

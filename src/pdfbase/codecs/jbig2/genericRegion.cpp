@@ -13,7 +13,7 @@ namespace {
 // The pixels of a template. When the adaptive pixels are at their usual places, the pixels of each row stand
 // side by side without gaps.
 struct Template {
-    int left;                          // pixels of the row itself, from bit 0 on
+    int left;                          // how many pixels of the same row are used; bit 0 is the nearest one
     int aboveFirst, aboveRight;        // the lowest bit of the row above, and how far right its pixel is
     int twoAboveFirst, twoAboveRight;  // the same for the second row above
     int bits;

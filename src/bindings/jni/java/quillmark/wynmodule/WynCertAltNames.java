@@ -1,7 +1,8 @@
 package quillmark.wynmodule;
 
 /**
- * The alternative names of a certificate, filled by operations of {@link WynModule}.
+ * The alternative names of a certificate. Operations of {@link WynModule} fill this object, but it has no functions
+ * that return the names.
  */
 public class WynCertAltNames extends NativeObject {
     @Override
