@@ -52,8 +52,8 @@ public:
     // the object `reference` in the file. The document itself doesn't change.
     IndirectObj add(PDFObject& object);
     void replace(const IndirectObj& reference, PDFObject& object);
-    // Returns the string under `key` in the dictionary `reference`, as the source has it. It isn't decrypted.
-    // Returns nothing when the source has no such string.
+    // Returns the string under `key` in the dictionary `reference` of the source, without decryption. Returns
+    // nothing when the source has no such string.
     std::optional<std::string> storedString(const IndirectObj& reference, const PDFName& key);
 
     // The trailer. For a whole file, it lacks /Size, /Prev and the entries of cross-reference streams, which
