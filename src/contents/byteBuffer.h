@@ -29,8 +29,9 @@ public:
     ByteBuffer& append(int number) { return append(static_cast<double>(number)); }
     ByteBuffer& append(float number) { return append(static_cast<double>(number)); }
     ByteBuffer& append(double number) { return append(number, HIGH_PRECISION); }
-    // Writes at most `precision` decimals. A precision below 0 counts as 0, and one above 30 as 30. For
-    // infinity and NaN, throws "Not a finite number" and writes nothing.
+    // Writes at most `precision` decimals. A precision below 0 counts as 0, and one above 30 as 30. Numbers
+    // between -0.00001 and 0.00001 are always written as 0. For infinity and NaN, throws "Not a finite
+    // number" and writes nothing.
     ByteBuffer& append(double number, int precision);
     ByteBuffer& appendHex(char) { return *this; }  // no effect
     void write(int byte) { append(static_cast<char>(byte)); }

@@ -5,7 +5,8 @@
 #include "imaging/samples.h"
 #include "pdfbase/codecs/jpegCalls.h"
 
-// The JPEG file goes into the PDF unchanged if PDF viewers show the same colours as libjpeg. PDF viewers
+// The JPEG file goes into the PDF without decoding if PDF viewers show the same colours as libjpeg. Only its
+// end may change: bytes behind the end mark are left out, and a missing end mark is added. PDF viewers
 // recognise the colour space only by the number of components and by Adobe's marker. All other files are
 // decoded.
 namespace qmgs {

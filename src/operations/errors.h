@@ -57,9 +57,8 @@ enum QM_ERROR_CODE : std::int32_t {
 };
 
 // The only exception that leaves this library: a code with its English and Japanese text. It is thrown by
-// value, and is no std::exception. Narrow Japanese texts have the encoding that the environment variable
-// PLX_MBCS_ENCODING names, or LANG when this variable isn't set. Buffers take at most size - 1 characters and
-// a terminating zero.
+// value, and is no std::exception. Narrow Japanese texts have the encoding that narrowEncoding() in
+// platform/textEncoding.h returns. Buffers take at most size - 1 characters and a terminating zero.
 class QMPLEXACP_EXPORT QmToolException {
 public:
     explicit QmToolException(QM_ERROR_CODE code);

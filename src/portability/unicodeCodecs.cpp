@@ -137,10 +137,11 @@ bool deliverFromSet(CconvContext& context, std::uint32_t code) {
     return false;
 }
 
-// Reads the name behind a language tag, up to the first code point that is no tag character. This code point
-// is the next character of the text, and the name becomes the language of the text. When no code set has the
-// character, the language stays as it was. A cancel tag also ends the name. No character is then found, and
-// the status becomes CCONV_SOURCE_INVALID.
+// Reads the name behind a language tag. The name ends at the first code point that is no tag character. This
+// code point is decoded as the next character, and the name becomes the language of the text. When no code
+// set has the character, the language stays as it was, and the status becomes CCONV_SOURCE_INVALID. A cancel
+// tag also ends the name. The name then becomes the language, but the status is CCONV_SOURCE_INVALID, because
+// no character was found.
 void readLanguage(CconvContext& context, CodePointReader read, std::int32_t start) {
     char name[260] = {};
     std::size_t length = 0;
@@ -322,8 +323,8 @@ bool writeUtf8(CconvContext& context, std::uint32_t code, int) {
     return true;
 }
 
-// Whether WINDOWS31J has the character, or the character is a substitute. Other characters are written as
-// references.
+// Whether a character is written as it is, and not as a reference. This is true for nearly all characters of
+// WINDOWS31J, and for the usual substitutes.
 bool inWindows31JRepertoire(const CconvContext& context, std::uint32_t code) {
     for (const std::uint32_t setId : {jisRomanSet, kanaSet, jisX0208Set, necExtensionSet, ibmExtensionSet}) {
         if (context.srcSetId == setId) {

@@ -1,8 +1,7 @@
-// One run of a picture codec over files, for scripts/benchmark-codecs:
-//   imageCodecs fax|unfax COLUMNS ROWS OUT FILE...     (Group 4; 0 rows: as many as there are)
-//   imageCodecs jpeg|jpeg2000|jbig2 OUT FILE...
-// What comes out of all files is written to OUT, one behind the other. Prints the highest use of memory in
-// kB.
+// Runs a picture codec over files, for scripts/benchmark-codecs:
+//   imageCodecs fax|unfax COLUMNS ROWS OUT FILE...     (Group 4; when ROWS is 0, takes all rows of the data)
+//   imageCodecs jpeg|jpeg2000|jbig2 OUT FILE...        (only decodes)
+// The results of all files are written to OUT, one behind the other. Prints the program's peak memory in kB.
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>

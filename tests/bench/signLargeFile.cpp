@@ -1,4 +1,5 @@
-// Time and memory of signing a written PDF of 500 MB. The peak should be one copy of the file.
+// Measures the time and memory that it takes to sign a file of 500 MB. The file already has room for the
+// signature. Memory should not grow with the file.
 
 #include <cstdio>
 #include <fstream>

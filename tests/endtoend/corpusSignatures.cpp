@@ -1,4 +1,5 @@
-// Prints for scripts/corpus what we make of each signature of a PDF file, in the words of pdfsig.
+// Prints our verdict on each signature of a PDF file, for scripts/corpus. A valid signature gets the words
+// that pdfsig prints for it.
 
 #include "digsign/verification/PDFDigSignVerify.h"
 #include "loadedFile.h"

@@ -1,4 +1,4 @@
-// Compressed data, and whatever else comes, as a gzip stream.
+// Reads the data as a gzip stream, whether they are one or not.
 #include <cstdint>
 #include <sstream>
 

@@ -19,7 +19,8 @@ HurriedClock::~HurriedClock() {
     haste = 1;
 }
 
-// The libraries call this instead of that of the C library: symbols of the program go first.
+// The libraries call this function, and not clock_gettime() of the C library, because the dynamic linker
+// looks for a function in the program first.
 extern "C" __attribute__((visibility("default"))) int clock_gettime(clockid_t clock,
                                                                     timespec* time) noexcept {
     const int result = static_cast<int>(syscall(SYS_clock_gettime, clock, time));

@@ -1,7 +1,7 @@
 #pragma once
 
-// While this object lives, the processor time of each thread runs so many times as fast. So a test sees what
-// happens when work takes too long, without taking that long itself.
+// While this object exists, the clock that measures a thread's processor time runs `times` times as fast. So
+// a test sees what happens when work takes too long, without taking that long itself.
 class HurriedClock {
 public:
     explicit HurriedClock(int times);

@@ -177,8 +177,9 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
         if (!option.isStrict || !options.get(std::string(option.name), value)) {
             continue;
         }
-        // Only -sign-flag and -vrfy-flag take several words: the checks of a certificate. -sign-flag doesn't
-        // have the check "date", but this word only causes a warning later.
+        // Among the strict options, only -sign-flag and -vrfy-flag take several words. Each word names a
+        // check of a certificate. -sign-flag doesn't have the check "date", but this word only causes a
+        // warning later.
         const auto words = option.takesSeveral ? splitWords(value, blanksAndBars) : std::vector{value};
         const auto choices =
             option.takesSeveral ? std::span<const Choice>(certificateChecks) : option.choices;

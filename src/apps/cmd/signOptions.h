@@ -32,9 +32,10 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
 
-// Checks that the options name at most one signer. When -ci has no value, another option must name the
-// signer. `areRecipientsNamed` is true when -finger-print names those who may open the document, and not only
-// the signer. Returns -1 after it has printed an error, otherwise 0.
+// Checks that the options name at most one signer. `areRecipientsNamed` is true when -finger-print names
+// those who may open the document, and not only the signer. Fingerprints don't count then. When -ci has no
+// value, -p12-file must name the signer, or a fingerprint that counts. Returns -1 after it has printed an
+// error, otherwise 0.
 int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter);
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);

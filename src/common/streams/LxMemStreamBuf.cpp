@@ -19,8 +19,8 @@ using std::ios_base;
 
 constexpr auto nowhere = std::streamoff(-1);
 
-// A block needs at least two bytes, because overflow() writes the last byte. A block has at most 1 GiB,
-// because gbump() and pbump() take an int.
+// A block has at least two bytes. The put area leaves out the last byte of a block, so the put area of a
+// smaller block would be empty. A block has at most 1 GiB, because gbump() and pbump() take an int.
 unsigned int soundBlockSize(unsigned int size) {
     return std::clamp(size, 2U, 1U << 30);
 }
@@ -49,8 +49,8 @@ void LxMemStreamBuf::setGrowBytes(unsigned int blockSize) {
     }
 }
 
-// Adds a block at the end. When `allocate` is false, at most two blocks are kept: the new block then uses the
-// memory of an older block.
+// Adds a block at the end. When `allocate` is false, at most two blocks are left afterwards. If there were
+// two or more blocks before, the new block uses the memory of an older block.
 void LxMemStreamBuf::appendBuffer(bool allocate) {
     std::unique_ptr<char[]> memory;
     if (allocate || blocks_.size() < 2) {
@@ -206,14 +206,14 @@ LxMemStreamBuf::int_type LxMemStreamBuf::overflow(int_type character) {
     }
     if (writeBlock_ + 1 == blocks_.size()) {
         used_ = blockSize_;
-        appendBuffer(true);  // if this throws, the put area still stands in front of the last byte
+        appendBuffer(true);  // if this throws, pptr() still points to the last byte
     }
     writeFrom({writeBlock_ + 1, 0});
     return character;
 }
 
 // Moves back by one character for putback(). The data isn't changed, whatever `character` is. Fails at the
-// start of the data, and when `character` is eof(), as for unget() at the start of a block.
+// start of the data. Also fails when `character` is eof(), which unget() passes at the start of a block.
 LxMemStreamBuf::int_type LxMemStreamBuf::pbackfail(int_type character) {
     if (traits_type::eq_int_type(character, traits_type::eof()) || !eback()) {
         return traits_type::eof();

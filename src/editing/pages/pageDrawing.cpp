@@ -1,4 +1,5 @@
-// Everything is drawn in the reader's coordinates, with a matrix that converts them to those of the page.
+// Callers give coordinates on the page as a viewer shows it: turned, and without the parts that are cut off.
+// A matrix in front of each drawing converts them to the page's own coordinates.
 
 #include <unicode/uchar.h>
 

@@ -75,7 +75,8 @@ class QMPLEXACP_EXPORT QmStringObject : public QmCollection<std::u16string> {
 public:
     void push(const std::u16string& text);
     void push(const char16_t* text);
-    void push(const std::string& text);  // in the narrow encoding
+    // The next two functions take texts in the encoding of narrowEncoding() (platform/textEncoding.h).
+    void push(const std::string& text);
     void push(const char* text);
 };
 

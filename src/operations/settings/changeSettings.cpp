@@ -12,7 +12,7 @@ namespace {
 // Writes the document with other settings. Returns a warning, usually empty.
 [[nodiscard]] std::string change(std::istream& input, const std::string& password, std::ostream& output,
                                  const QmFileInfo& settings, NeededPassword needed) {
-    // Bookmarks and named places aren't loaded, because they are only copied.
+    // Bookmarks and named destinations aren't loaded, because they are only copied.
     const auto document =
         openDocument(input, password, needed, failures::settings, PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
     saveDocument(document->document(), output, requestFor(settings, document->document()),

@@ -74,7 +74,7 @@ public:
     void setCA(float opacity);
     void getCA(float& opacity) const;
 
-    // Places on the page. When the array in the file is too short, only the first arguments are set.
+    // When the array in the file is too short, the getters set only the first arguments.
     void setRect(float left, float bottom, float right, float top);
     void getRect(float& left, float& bottom, float& right, float& top) const;
     void setL(float startX, float startY, float endX, float endY);
@@ -105,7 +105,8 @@ public:
     void setCreationDate(const B_DateDic& date);
     void getCreationDate(B_DateDic& date) const;
 
-    // Whole texts. An empty text removes the entry, and is returned when there is no entry.
+    // Whole texts. The setters remove the entry when the text is empty. The getters return an empty text when
+    // there is no entry.
     std::u16string getContents() const;
     void setContents(std::u16string_view text);
     std::u16string getT() const;
@@ -121,8 +122,9 @@ public:
     void setSubj(const char16_t* text, int count);
     void getSubj(char16_t* buffer, int size) const;
 
-    // An annotation that already has a popup keeps this popup. A new popup is also added to the page's
-    // /Annots. The getters set null when there is no popup.
+    // When this object already knows a popup of the annotation, setPopup() keeps that popup. Otherwise it
+    // adds a copy of `popup` to the document, and also to the page's /Annots if setAnnotArrary() has set
+    // them. The getters set null when this object knows no popup.
     void setPopup(const PDFDictionary& popup);
     void getPopup(PDFDictionary*& popup) const;
     void getPopup(PDFIndirect*& popup) const;

@@ -5,8 +5,8 @@
 namespace PDF_Base {
 
 // ASCIIHexDecode and ASCII85Decode. All functions return a FILTER_RESULT. When decoding fails, the output has
-// the bytes in front of the fault. ASCII85 data without an end mark is decoded completely, but the result is
-// FILTER_ASCII85_ERROR.
+// the bytes that were decoded until then. ASCII85 data without an end mark is decoded completely, but the
+// result is FILTER_ASCII85_ERROR.
 int FtCAsciiHexDecode(ByteView input, FilterOutput& output);
 int FtCAsciiHexEncode(ByteView input, FilterOutput& output);
 int FtCAscii85Decode(ByteView input, FilterOutput& output);

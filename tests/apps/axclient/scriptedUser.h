@@ -40,7 +40,7 @@ public:
     bool hasBrowser = true;
 };
 
-// The user's own certificates; the order of the list is that of their fingerprints.
+// The user's certificate stores, with functions for the certificates that the user can sign with.
 struct SigningStores : UserStores {
     void putWithKey(const TestIdentity& identity) const {
         EXPECT_TRUE(quillmark::KeyStore(quillmark::StoreKind::personal)

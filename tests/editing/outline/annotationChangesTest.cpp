@@ -1,4 +1,5 @@
-// A change is the difference between what is wanted and what is there: everything else stays.
+// When a record is written to an annotation, only the entries for changed values are written, and a picture
+// that shows old values is removed. Everything else stays.
 
 #include <gmock/gmock.h>
 
@@ -70,7 +71,7 @@ std::string difference(const Texts& before, const Texts& after) {
     return keys;
 }
 
-// Two pages. The first has these entries, this annotation and a pop-up window.
+// A document of two pages. The first page has the entries in `page`, the annotation and a pop-up window.
 std::string withAnnotation(const std::string& annotation,
                            const std::string& page = "/MediaBox[0 0 612 792]") {
     PdfBuilder pdf = PdfBuilder::withPages(2);
@@ -179,7 +180,7 @@ TEST(AnnotationChanges, TouchOnlyTheirEntries) {
         c.edit(records);
         EXPECT_TRUE(operation.setBaseData(records.base));
         EXPECT_TRUE(operation.setMarkUpData(records.markUp));
-        EXPECT_EQ(difference(before, entriesOf(operation)), "");  // so far it was only remembered
+        EXPECT_EQ(difference(before, entriesOf(operation)), "");  // the next call writes the values
         const AnnotsType type = operation.getAnnotsType();
         EXPECT_TRUE(type == ANNOT_TEXT    ? operation.setTextData(records.note)
                     : type == ANNOT_STAMP ? operation.setStampData(records.stamp)
@@ -203,8 +204,8 @@ TEST(AnnotationChanges, BecomesAnotherKind) {
 }
 
 TEST(AnnotationChanges, Popups) {
-    // The page holds the annotation itself, and what the annotation names as its pop-up window is something
-    // else.
+    // The page's /Annots hold the annotation itself, not a reference to it. The annotation's /Popup leads to
+    // an object that is no pop-up window.
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] =
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[<</Subtype/Text/Rect[0 0 9 9]/Popup 1 0 R>>]>>";
@@ -248,7 +249,7 @@ TEST(AnnotationChanges, Borders) {
         {border(AnnotBaseData::BORDER_ARRAY, BORDER_STYLE_SOLID, 1, {}), "", "[0.000000 0.000000 1.000000]"},
         {border(AnnotBaseData::BORDER_DICTIONARY, BORDER_STYLE_UNDERLINE, 0, {}), "<</S /U /Type /Border >>",
          ""},
-        {{}, "<</Type /Border /W 0.000000 >>", ""},  // without the entry, readers would draw a border
+        {{}, "<</Type /Border /W 0.000000 >>", ""},  // without the entry, viewers would draw a border
     };
     for (const auto& c : cases) {
         OpenEditor open(PdfBuilder::withPages(1).build());
@@ -300,7 +301,7 @@ TEST(AnnotationChanges, PlacesOfLinks) {
         {"0", {DEST_XYZ, {{10}, {20}, {0, true}}, 1}, "[3 R /XYZ 10.000000 20.000000 ]"},
         {"90", {DEST_XYZ, {{10}, {20}, {0, true}}, 1}, "[3 R /XYZ 592.000000 10.000000 ]"},
         {"180", {DEST_FIT_H, {{100}}, 1}, "[3 R /FitH 692.000000]"},
-        {"0", {DEST_FIT, {}, 99}, "[3 R /Fit]"},  // a link always leads somewhere
+        {"0", {DEST_FIT, {}, 99}, "[3 R /Fit]"},  // there is no page 99, so the link leads to page 1
         {"0", {DEST_NONE, {}, 0}, "[3 R /XYZ   ]"},
     };
     for (const auto& example : examples) {
@@ -363,7 +364,7 @@ TEST(AnnotationChanges, OtherActionsOfLinks) {
         EXPECT_EQ(read.highlight, HIGHLIGHT_OUTLINE);
         link = &again.editor.findNextAnnot();
     }
-    // A missing entry doesn't hide those behind it.
+    // /Mix is read, although the action lacks /Sound and other entries.
     OpenEditor sound(withAnnotation("<</Subtype/Link/A<</S/Sound/Mix true>>>>"));
     LinkAnnot read;
     sound.editor.findFirstAnnot(1).getLinkData(read);
@@ -400,14 +401,15 @@ TEST(AnnotationChanges, MarkingsAndFigures) {
 
     EXPECT_TRUE(create(ANNOT_CIRCLE).setSquareCircleData({{0, 1, 0}}));
     EXPECT_FALSE(create(ANNOT_TEXT).setSquareCircleData({{0, 1, 0}}));
-    EXPECT_EQ(open.editor.findFirstAnnot(1).getAnnot(), nullptr);  // the editor leaves them alone
+    EXPECT_EQ(open.editor.findFirstAnnot(1).getAnnot(), nullptr);  // finds no markings or figures
     EXPECT_TRUE(open.editor.deleteAllAnnots(1));
     for (const char* const subtype : {"/Highlight", "/Ink", "/Line", "/Circle"}) {
         EXPECT_THAT(open.write(), HasSubstr(subtype));
     }
 }
 
-// An old picture would go on showing what was there before the change.
+// A change removes the annotation's picture, because the picture still shows the old values. When the same
+// values are written again, the picture stays.
 TEST(AnnotationChanges, OfMarkingsAndFiguresAreSeen) {
     using Record = CAnnotsOperation;
     const struct {

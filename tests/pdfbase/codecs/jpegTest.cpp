@@ -106,7 +106,7 @@ TEST(Jpeg, DecodesLikeOthers) {
     const Decoded decoded = decode(FtCDctDecode, file);
     EXPECT_EQ(decoded.colorSpace, COLOR_SPACE_CMYK);
     ASSERT_EQ(decoded.samples.size(), 40U * 30 * 4);
-    Bytes mixed;  // as djpeg turns print colours into others
+    Bytes mixed;  // the colours in RGB, as djpeg computes them
     for (std::size_t i = 0; i < decoded.samples.size(); i += 4) {
         for (std::size_t j = 0; j < 3; ++j) {
             mixed.push_back(
@@ -150,7 +150,7 @@ TEST(Jpeg, RefusesWhatItCannotDo) {
     encode(FILTER_JPX, 5, 5, 3, 101, Bytes(75), 7);
     encode(FILTER_DCT, 70000, 1, 1, 75, Bytes(70000), 6);
 
-    // The file has its last scan again and again.
+    // The last scan of the file is repeated. 100 repetitions are accepted, but 600 are refused.
     const std::string file = runPipeline({{"cjpeg", "-progressive"}}, pnmPicture(1));
     const std::size_t last = file.rfind("\xFF\xDA");
     for (const int scans : {100, 600}) {
@@ -274,7 +274,8 @@ TEST(Jpeg2000, OthersDecodeWhatItWrites) {
             {{"sh", "-c",
               "cp $0 $0.jp2 && opj_decompress -i $0.jp2 -o $0.out.raw >/dev/null && cat $0.out.raw", "@in"}},
             file);
-        if (one.colorSpace != COLOR_SPACE_YCBCR && one.colorSpace != COLOR_SPACE_CMYK) {  // it converts those
+        // opj_decompress converts YCbCr and CMYK to RGB, so these samples can't be compared.
+        if (one.colorSpace != COLOR_SPACE_YCBCR && one.colorSpace != COLOR_SPACE_CMYK) {
             ASSERT_EQ(judged.size(), samples.size());
             for (std::size_t i = 0; i < samples.size(); ++i) {
                 const std::size_t colors = std::size_t(one.colors);
@@ -310,7 +311,7 @@ TEST(Jpeg2000, RefusesSmallSamplesAndOddNumbersOfComponents) {
     EXPECT_EQ(decode(FtCJpxDecode, two).result, 7);
 }
 
-// Headers alone that announce pictures of gigabytes.
+// Small files with wrong sizes in their headers. Some of them announce pictures of gigabytes.
 TEST(Jpeg, LargeNumbersEndAtTheLimit) {
     std::string jpeg = runPipeline({{"cjpeg"}}, pnmPicture(3));
     jpeg.replace(jpeg.find("\xFF\xC0") + 5, 4, "\xFD\xE8\xFD\xE8");

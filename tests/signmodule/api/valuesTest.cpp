@@ -65,8 +65,9 @@ TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
     } cases[] = {
         {"UTF-8", std::u16string(32, u'x'), std::u16string(32, u'x')},
         {"UTF-8", std::u16string(40, u'x'), std::u16string(32, u'x')},
-        {"UTF-8", std::u16string(12, u'山'), std::u16string(11, u'山')},  // 33 bytes: no character is halved
-        {"UTF-8", std::u16string(40, u'€'), std::u16string(32, u'€')},    // one byte each in a PDF
+        // 32 bytes would end within a character, so 33 are kept.
+        {"UTF-8", std::u16string(12, u'山'), std::u16string(11, u'山')},
+        {"UTF-8", std::u16string(40, u'€'), std::u16string(32, u'€')},  // one byte each in a PDF
         {"UTF-8", u"", u""},
         {"WINDOWS31J", std::u16string(40, u'山'), std::u16string(16, u'山')},
         // The encoding lacks these characters.

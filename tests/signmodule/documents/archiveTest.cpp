@@ -1,4 +1,4 @@
-// Documents for archives (PDF/A-1b) stay what they are when they are signed, or get a new title.
+// After a document for archives (PDF/A-1b) was signed or got a new title, it is still valid PDF/A-1b.
 
 #include <gmock/gmock.h>
 
@@ -48,7 +48,8 @@ std::string archived(const std::string& descriptions, const std::string& date) {
     return pdf.build();
 }
 
-// The newest metadata, with "DATE" in place of the date in /Info.
+// Returns the newest metadata in the file. If the date of the newest /ModDate stands there, it is replaced by
+// "DATE".
 std::string metadataOf(const std::string& file) {
     const std::size_t start = file.rfind("<?xpacket begin"), end = file.find("<?xpacket end", start);
     const std::size_t date = file.rfind("/ModDate (D:") + 12;
@@ -142,7 +143,8 @@ TEST_F(ArchivedDocuments, StaySo) {
     EXPECT_EQ(archiveFaults(files), "");
 }
 
-// Nothing is added to other documents, whose metadata may say anything.
+// When a document isn't PDF/A, signing doesn't change its metadata, and adds no entries that only PDF/A
+// needs.
 TEST_F(ArchivedDocuments, AreNoOthers) {
     std::string other = archived("", "");
     other.replace(other.find("www.aiim.org"), 12, "www.acme.org");
