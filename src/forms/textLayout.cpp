@@ -1,6 +1,6 @@
 // Each paragraph is measured once, in thousandths of the font size, and then wrapped in different font sizes,
-// to find the largest one in which all paragraphs fit. Lines are wrapped in the order in which people read
-// the text. Only then are the letters of each line put in the order from left to right.
+// to find a size in which all paragraphs fit. Lines are wrapped in the order in which people read the text.
+// Only then are the letters of each line put in the order from left to right.
 
 #include "forms/textLayout.h"
 
@@ -130,8 +130,8 @@ struct Wrapped {
     bool hasPartedWords = false;  // some line ends within a word, where that is allowed
 };
 
-// Divides the paragraphs into lines. With `keepsWords`, a word that could be divided, such as one with a
-// hyphen, begins a new line if all of it fits there.
+// Divides the paragraphs into lines. With `keepsWords`, a word that could be divided, such as a word with a
+// hyphen, stays whole if it fits into one line.
 Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mostLines, bool keepsWords) {
     Wrapped result;
     const auto addLine = [&](const Paragraph& paragraph, int begin, int end) {
@@ -206,7 +206,8 @@ float largestFitting(const FontSizes& sizes, const Fits& fits) {
     return sizeAfter(enough);
 }
 
-// The width of the widest word that is broken where a line is narrower. A single character never is.
+// Returns the width of the widest word that can be broken. This word is broken when the lines are narrower. A
+// single character can't be broken.
 int widestWord(const std::vector<Paragraph>& paragraphs) {
     int widest = 0;
     for (const Paragraph& paragraph : paragraphs) {

@@ -40,8 +40,8 @@ struct FontSizes {
     bool keepsWords;
 };
 
-// Wraps the paragraphs in the largest size at which they fit. If they don't even fit in the smallest size,
-// the block has this size and may lack the last lines.
+// Wraps the paragraphs in the largest size at which they fit, or in a smaller size that keeps words whole. If
+// the paragraphs don't even fit in the smallest size, the block has this size and may lack the last lines.
 TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
                   float height, FontSizes sizes);
 

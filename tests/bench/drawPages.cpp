@@ -1,6 +1,6 @@
-// Draws on pages; scripts/benchmark-drawing measures it.
-//     bench_drawPages lines COUNT PDF         makes a page with a path of so many lines
-//     bench_drawPages place PAGE TARGET PDF   shows the first page of a file on each page of another
+// Draws on pages. scripts/benchmark-drawing measures this program.
+//     bench_drawPages lines COUNT PDF         makes a page with a path of COUNT lines
+//     bench_drawPages place PAGE TARGET PDF   draws the first page of the file PAGE on each page of TARGET
 #include <cmath>
 #include <exception>
 #include <iostream>

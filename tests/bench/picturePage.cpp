@@ -1,5 +1,5 @@
-// Makes a PDF with one page of a picture: bench_picturePage PICTURE PDF. scripts/benchmark-drawing measures
-// it.
+// Makes a PDF file whose only page shows a picture: bench_picturePage PICTURE PDF. scripts/benchmark-drawing
+// measures this program.
 #include <exception>
 #include <iostream>
 #include <sstream>

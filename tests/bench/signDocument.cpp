@@ -1,5 +1,5 @@
-// Processor time and memory of signing a whole document through the toolkit, and of one with thousands of
-// signature fields. Both should grow in step with the size.
+// Measures the processor time and the memory that the toolkit needs to sign large documents, and documents
+// with thousands of signature fields. Twice the size should need no more than twice the time and memory.
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -16,7 +16,7 @@ using namespace QMPlexaCP;
 
 namespace {
 
-// Builds the source in a process of its own, so that the peak is that of signing.
+// Builds the source in a process of its own, so that its memory doesn't count as memory for signing.
 template <typename Build>
 void write(const std::string& path, Build build) {
     const pid_t child = fork();

@@ -32,7 +32,8 @@ PDFStream& made(PDFTemplate& object) {
     return *objectAs<PDFStream>(reference.parse(object.getDocument()));
 }
 
-// A page with these entries. Its contents are the object 4, and numbers from 10 on are free.
+// A document with one page, which has these entries. The entries may name object 4, a stream, as /Contents.
+// Numbers from 10 on are free.
 PdfBuilder onePage(const std::string& entries) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R" + entries + ">>";
@@ -164,7 +165,7 @@ TEST(PageForm, joinsThePagesStreams) {
         std::optional<std::string> expected;
     } cases[] = {
         {"", ""},
-        {"/Contents 16 0 R", std::nullopt},  // blanks without an end
+        {"/Contents 16 0 R", std::nullopt},  // unpacks to 150 million blanks
         {"/Contents 99 0 R", ""},
         {"/Contents 10 0 R", "q"},
         {"/Contents[10 0 R 11 0 R 12 0 R]", "q\nBT ET\nQ"},  // the second ends with a line feed

@@ -10,7 +10,7 @@ namespace quillmark::setting {
 class ImprintView;
 class LineLabel;
 
-// The page for who signs, and for what a visible signature looks like.
+// The page on which the user chooses the certificate to sign with, and what a visible signature looks like.
 class CCertInfoPage : public NamedPage<PdfDigSigSub::WynCertInfo> {
 public:
     CCertInfoPage(PdfDigSigSub::WynModuleImpl& module, int position);

@@ -35,13 +35,16 @@ public:
     };
 
     enum Feature {
-        // Decides about all files that the document names, not only about its DTD. When this feature is on,
-        // only the input is read. When it is off, every file is opened, also from the web and from anywhere
-        // on this machine, so turn it off only for documents that you trust. When it was never set, only
-        // files in and below one folder are opened: the folder of the base, or the document's own folder when
-        // the base is empty. For a stream without a base, no file is opened. When the DTD or a part of it may
-        // not be opened, it counts as empty. Any other file that may not be opened counts as missing. A
-        // document with an http or https address never gets a file of this machine.
+        // Decides about all files that the document names, not only about its DTD.
+        // On: only the input is read. All other files count as empty.
+        // Off: every file is opened, also from the web and from anywhere on this machine. So turn this
+        // feature off only for documents that you trust.
+        // Never set: only files in and below one folder are opened. This is the folder of the base, or the
+        // document's own folder when the base is empty. For a stream without a base, no file is opened. A DTD
+        // that may not be opened counts as empty, and so does a part of a DTD. For any other file that may
+        // not be opened, an LxError is thrown.
+        // A document with an http or https address never gets a file of this machine. Such a file counts as
+        // empty.
         IGNORE_EXTERNAL_DTD,
         IGNORE_UNDEFINED_ENTITIES,          // an undefined &name; gives no text and no error
         ALLOW_UNDECLARED_ATTRIBUTE_PREFIX,  // such a prefix is its own namespace

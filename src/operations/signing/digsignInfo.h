@@ -128,9 +128,10 @@ public:
 
     // --- how to sign
 
-    // getPermission() returns whether the signature certifies the document. `permission` tells which changes
-    // the document then still permits; see DIGSIGN_PERMS_TYPE for its two scales. For a signature that was
-    // read, `flag` tells whether the signature also locks fields. For a new signature, `flag` has no effect.
+    // getPermission() returns whether the signature certifies the document. If it returns false, ignore the
+    // two arguments. `permission` tells which changes the certified document still permits; see
+    // DIGSIGN_PERMS_TYPE for its two scales. For a signature that was read, `flag` tells whether the
+    // signature also locks fields. For a new signature, `flag` has no effect.
     bool getPermission(DIGSIGN_PERMS_TYPE& permission, bool& flag) const;
     void setPermission(DIGSIGN_PERMS_TYPE permission, bool flag);
     QmCertInfo* getCertInfo() const;
@@ -149,15 +150,16 @@ public:
     // --- examining a signature that was read from a document, as long as the toolkit has that document open
 
     bool getHasSigDict() const;  // the field is signed
-    // Returns true when the signed bytes are unchanged. Bytes that were appended to the file after signing
-    // aren't checked.
+    // Returns true when the signature is valid. This shows that the signer signed the document that
+    // getSignedPdf() writes. Bytes that were appended to the file after signing aren't checked. Whether to
+    // trust the signer's certificate isn't decided here.
     [[nodiscard]] bool verifyDigsign() const;
-    bool canBeJudged() const;          // false when nobody can tell here whether the signature is valid
+    bool canBeJudged() const;          // false when it can't be found out whether the signature is valid
     bool isDocumentTimeStamp() const;  // made by an authority; no person has signed
     // Returns a pointer that identifies the signature. Fields that name the same signature return the same
     // pointer. A field without a signature returns null.
     const void* signatureIdentity() const;
-    bool coversWholeInput() const;                                // nothing was appended
+    bool coversWholeInput() const;  // at most a line end was appended after signing
     [[nodiscard]] bool getContents(std::ostream& output) const;   // the signature and the zeros behind it
     [[nodiscard]] bool getSignedPdf(std::ostream& output) const;  // the document as it was signed
     // From here on, the functions that fill a buffer return null when there is no text.

@@ -215,8 +215,8 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     if (state_.isSigned && (isForRecipients || !state_.isEncrypted())) {
         throwError(QM_ERROR_SIGNED);
     }
-    // These settings were read without the owner's password. Who signs needn't know it, as long as the
-    // protection stays as it is.
+    // These settings were read without the owner's password. The signer doesn't need this password, as long
+    // as the protection stays as it is.
     if (!isForRecipients && settings.getPdfInfo()->keepsOwnerPassword() &&
         (state_.isSigned || hasProtection(state_.document, settings))) {
         return;
@@ -228,10 +228,10 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     (isForRecipients ? state_.isCertificateEncrypted : state_.isPasswordEncrypted) = true;
 }
 
-// A signed document gets an update: its bytes stay, and the changes are appended. Another document gets an
-// update only when it has neither signature fields nor protection, when the settings ask for neither
-// protection nor an arrangement for the web, and when `isAnew` is false. Otherwise the whole document is
-// written anew.
+// A signed document gets an update: its bytes stay, and the changes are appended. So it can't be arranged for
+// the web. Any other document is written anew if one of these conditions is true: it had signature fields or
+// protection when it was opened, the settings ask for protection or for an arrangement for the web, or
+// `isAnew` is true. Otherwise it gets an update, too.
 void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                            bool isAnew) {
     FormEdit& document = form();

@@ -46,8 +46,9 @@ class PDFArticleThread {
 public:
     PDFArticleThread(const PDFIndirect& reference, PDFDocument* document);
 
-    // Reads the beads. Returns false when the first bead was read for another thread, or when a bead can't be
-    // used. The beads in front of such a bead stay. A later bead that was read before ends the thread.
+    // Reads the beads. Returns false when the thread names no first bead, when its first bead was read for
+    // another thread, or when a bead can't be used. The beads in front of an unusable bead stay. A later bead
+    // that was read before ends the thread.
     bool read(std::set<IndirectObj>& beadsRead);
 
     // Adds to `changed` the dictionaries that differ when the thread keeps only beads whose pages are in

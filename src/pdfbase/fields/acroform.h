@@ -78,7 +78,8 @@ public:
     PDFIndirect* getAcroformIndirect() const { return reference_.get(); }
 
     // The page of the widget. These functions neither read the page from the dictionary nor write it there.
-    // Page numbers count from 1; 0 means that the document has no such page.
+    // Pages are counted from 1. getPageNo() returns 0 when no page is set, or when the document doesn't have
+    // this page.
     void setPageIndirect(PDFIndirect* page);
     PDFIndirect* getPageIndirect() const { return page_.get(); }
     int getPageNo() const { return pageNumber_; }

@@ -94,7 +94,8 @@ public:
     NeededObjects(PDFDocImpl& document, std::set<IndirectObj> candidates, UnpackingBudget& limit)
         : document_(document), unneeded_(std::move(candidates)), limit_(limit) {}
 
-    // Adds a list of pictures. Contents without resources of their own may use the names in this list.
+    // Adds the list of pictures in the resources of a page. A form that the page draws may use pictures of
+    // this list that the form's own resources don't have.
     void addList(PDFDictionary* pictures) { lists_.insert(pictures); }
     void add(PDFObject* value) { open_.push_back(value); }
     void addEntries(PDFDictionary* dictionary, std::initializer_list<std::string_view> without) {

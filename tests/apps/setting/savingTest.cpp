@@ -204,7 +204,8 @@ TEST(SettingSaving, ANewCertificateSigns) {
         QWidget& cert = openPage(sheet, 1);
         press(cert, "generate");
         press(cert, "generate");
-        press(openPage(sheet, 3), "signTrust");  // nobody vouches for the certificate
+        // Turns off the check that the certificate is trusted, because no authority has signed it.
+        press(openPage(sheet, 3), "signTrust");
     };
     const auto make = [](const char* serial) -> Answers::Answer {
         return [serial](QWidget& dialog) {

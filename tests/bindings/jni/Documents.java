@@ -66,7 +66,7 @@ class Documents {
         return read("signature");
     }
 
-    /** What the operation writes. It has to succeed. */
+    /** What the operation writes. The operation has to succeed. */
     byte[] written(Operation operation) {
         ByteArrayOutputStream output = new ByteArrayOutputStream();
         expect(0, operation.run(output), module.getErrorMessage());

@@ -42,7 +42,8 @@ const bool isCryptoWatched =
 
 }  // namespace
 
-// One allocation after the other fails. A standard stream that can't grow only turns bad.
+// In each round, a later allocation fails. A standard stream that gets no memory only sets badbit. So the
+// result may also be the code for an output that can't be written.
 TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
     const std::string once = sign(plain);
     SigningJob fieldOnly{WynCertInfo()};
