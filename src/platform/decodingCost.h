@@ -12,7 +12,7 @@ namespace quillmark {
 
 // The memory and time that libcrypto needs to decode certificates, signatures, revocation lists or answers of
 // servers. One unit is about 100 bytes or 100 nanoseconds. Two bytes of such data can take a hundred bytes
-// of memory, and a key on a curve that somebody has made up keeps libcrypto busy for half a second, even when
+// of memory. A key on a curve that somebody has made up can keep libcrypto busy for half a second, even when
 // nobody uses the key.
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
 
@@ -21,7 +21,7 @@ QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key);
 
 // Whether libcrypto may decode these bytes. Always call this function before decoding bytes from outside.
-// Lists of revoked certificates pass, however long they are.
+// Honest lists of revoked certificates pass, however long they are.
 constexpr std::int64_t mostDecodingCost = 4'000'000;
 QUILLMARK_PLATFORM_EXPORT bool mayDecode(std::string_view der);
 

@@ -1,5 +1,5 @@
 // Files that store numbers in a chosen byte order, numbers in memory whose most significant byte comes first,
-// and log files.
+// log files, and the names of charsets.
 #include <algorithm>
 #include <array>
 #include <cstdlib>

@@ -129,8 +129,8 @@ TEST(CmapLookup, TakesTheNewestGenerationUpToTheGroup) {
         EXPECT_EQ(each.id, info.id) << each.name << ' ' << each.group;
         EXPECT_EQ(each.supplement, info.Supplement) << each.name << ' ' << each.group;
     }
-    // A character that came with a later supplement.
     EXPECT_EQ(97, pr_FindCid(find("UniJIS-UCS2-H", 1).id, 92));
+    // The oldest generation doesn't have the euro sign.
     EXPECT_EQ(0, pr_FindCid(find("UniJIS-UCS2-V", 1).id, 0x20AC));
     EXPECT_EQ(9354, pr_FindCid(find("UniJIS-UCS2-V", 4).id, 0x20AC));
 }

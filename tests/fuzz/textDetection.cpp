@@ -1,4 +1,4 @@
-// Any bytes as a text of unknown encoding.
+// Finds out the encoding of any bytes.
 #include "portability/detection/textDetection.h"
 
 #include <algorithm>

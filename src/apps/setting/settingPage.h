@@ -79,7 +79,7 @@ template <typename Info>
 class NamedPage : public SettingPage {
 protected:
     // `english` and `japanese` are the label of the list of names. The page first shows the setting at
-    // `position` in that list, or the setting that is selected in the file when `position` is -1.
+    // `position` in that list. When `position` is -1, it first shows the setting that the user has selected.
     NamedPage(PdfDigSigSub::WynModuleImpl& module, int position, std::u16string_view english,
               std::u16string_view japanese)
         : module_(module), position_(position) {

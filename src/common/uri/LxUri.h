@@ -20,9 +20,9 @@ public:
 };
 
 // The address of a file or another resource, stored as the text of a URI. It is made from what a person or a
-// document gave: a path, a file: URI, a web address, a CSS url(...). A relative path stays relative, and is
-// escaped only when it stood in url(...). Malformed input causes no error. The caller has to delete the input
-// streams that functions return.
+// document gave: a path, a file: URI, a web address, a CSS url(...). The constructor without a base leaves a
+// relative path relative, and escapes it only when it stood in url(...). Malformed input causes no error. The
+// caller has to delete the input streams that functions return.
 class TRELCOMMON_EXPORT LxUri {
 public:
     LxUri() = default;
@@ -53,8 +53,9 @@ public:
     bool isSameFile(const LxUri& other) const;
 
     UnicodeString getScheme() const;
-    // The path for showing and comparing; to open the file, use getStream() or createOStream(). Paths with a
-    // drive letter and network paths have backslashes, and never exist on this system.
+    // Returns the path of a file, for showing and comparing. Any other address is returned as it is. To open
+    // the file, use getStream() or createOStream(). Paths with a drive letter and network paths have
+    // backslashes, and never exist on this system.
     UnicodeString getLocalPath() const;
     // The directory, with a separator at its end.
     UnicodeString getBaseString() const;
@@ -66,7 +67,7 @@ public:
     // Removes the part from "#" on, and returns this part.
     UnicodeString removeFragment();
     // Replaces the extension, or removes it when `extension` is null. Returns the old extension. A text that
-    // is empty or ends in "/" isn't changed, and the result is then bogus.
+    // is empty or ends in "/" isn't changed, and isBogus() is then true for the result.
     UnicodeString setExtension(const UnicodeString* extension);
     UnicodeString setExtension(const UnicodeString& extension) { return setExtension(&extension); }
     // Both functions add a separator at the end of the text, unless there is one, and return the text.

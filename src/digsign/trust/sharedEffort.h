@@ -36,9 +36,9 @@ struct SharedEffort {
 
     const quillmark::OwnCertificates& ownCertificates();  // as they were at the first call
 
+    // The next two are limits for searching chains of certificates. `computing` doesn't count the first
+    // moments of each search, but `chains` does.
     TimeAllowance computing{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(2)};
-    // The limit for searching chains. It also counts the first moments of each search, which are free in
-    // `computing`.
     TimeAllowance chains{CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(10)};
     TimeAllowance servers{CLOCK_MONOTONIC, serverLimits().revocation};
     // How many bytes of revocation lists may still be read. The last list is read whole, even if it is longer

@@ -18,9 +18,10 @@ namespace PLEXO_ENCRYPT {
 // ends at its first zero byte, or after 32 bytes.
 PDFGUARD_EXPORT PDF_Base::DocumentKey keyOf(const unsigned char* password, unsigned length);
 
-// Opens a document from a stream or path; throws a B_PlexaErr when the source can't be read. Returns null
-// when the document can't be opened. When the document only needs another password, the result isn't null,
-// because it can still tell the password state.
+// Opens a document from a stream or path. Returns null when the document can't be opened, for example because
+// there is no such file. When the document only needs another password, the result isn't null, because it can
+// still tell the password state. Throws a B_PlexaErr when the source is too short for a document, or when
+// reading fails before the cross references are found.
 template <typename Input>
 std::shared_ptr<PDF_Base::OpenedDocument> openSource(Input& input, const PDF_Base::DocumentKey& key,
                                                      PDF_Base::OpenedFor use,

@@ -43,7 +43,7 @@ enum PDFSTATE : int {
 //
 // Pages count from 1. The rectangles of annotations, and the places that links lead to, are in the
 // coordinates of the page as its reader sees it. The places that bookmarks lead to are in the page's own
-// coordinates. A changed bookmark or annotation is in the open document at once.
+// coordinates. Changes of bookmarks and annotations take effect in the open document immediately.
 //
 // Copies edit the same document. When no document is open, nothing can be read or written.
 class PDFOUTLINE_EXPORT CPdfOLAnnotsEdit {
@@ -70,8 +70,8 @@ public:
     [[nodiscard]] int PDFOLAnnotsOutput(const char* path);
     [[nodiscard]] int PDFOLAnnotsOutput(std::ostream& output);
 
-    // --- bookmarks: see PDF_Base::PDFOutlineEdit. Results: 0 done, 1 the index is in use, 101 no such
-    // bookmark.
+    // --- bookmarks: see PDF_Base::PDFOutlineEdit. The functions that make, change, delete, move or copy a
+    // bookmark return 0 after success, and otherwise another value of PDF_Base::OutlineResult.
 
     TRACK_STATE Outline_FindFirst(unsigned int parentIndex, OutlineTD& record);
     TRACK_STATE Outline_FindNext(OutlineTD& record);
@@ -85,19 +85,20 @@ public:
     unsigned int getMaxOutlineIndex();
 
     // --- notes, stamps, links and attached files. Each annotation has one CAnnotsOperation, which reads and
-    // changes the annotation. This object lives as long as the editor. When there is no such annotation or
-    // page, the functions return a CAnnotsOperation whose calls all fail.
+    // changes the annotation. This object lives until the editor is destroyed, or gets another editor
+    // assigned. When there is no such annotation or page, the functions return a CAnnotsOperation whose calls
+    // all fail.
 
-    // Makes an annotation. It is added to the page by the first successful call that sets its data, such as
-    // setTextData(). `type` has no effect.
+    // Makes an annotation, which isn't on the page yet. The first successful call of a function such as
+    // setTextData() adds it to the page. setBaseData() and setMarkUpData() alone don't. `type` has no effect.
     CAnnotsOperation& createNewAnnot(const AnnotsType& type, int page);
     CAnnotsOperation& findFirstAnnot(int page);
     CAnnotsOperation& findNextAnnot();  // works even when the annotation found before has been deleted
-    // Whether the annotation can be changed. A change doesn't need this call.
+    // Whether the annotation and the page exist. A change of the annotation doesn't need this call.
     bool modifyAnnot(CAnnotsOperation& operation, int page);
     [[nodiscard]] bool deleteAnnot(CAnnotsOperation& operation, int page);
-    // Form fields and other kinds of annotations stay. When no page has the number `page`, the annotations of
-    // all pages are deleted.
+    // Deletes the notes, stamps, links and attached files of a page, with their popups. Form fields and other
+    // annotations stay. When the document has no page with the number `page`, this is done on all pages.
     bool deleteAllAnnots(const int& page);
 
     // Writes the attached file. When the annotation has no content that can be read, writes the local file
@@ -116,8 +117,8 @@ public:
     PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened the document
     PdfCommon::PassWordTypeOU SetSourcePassword();  // the same as GetEncryptState()
 
-    // When the value for a view setting asks for nothing, such as a DisplayPos in which no field is true, the
-    // document keeps its setting.
+    // A setter changes nothing when its value asks for nothing, such as a DisplayPos in which no field is
+    // true, or when there is no such page. It still returns true.
     bool GetFirstPage(unsigned int& page);
     bool SetFirstPage(unsigned int page);
     bool GetDisplayPos(PdfCommon::DisplayPos& position);
@@ -136,7 +137,8 @@ public:
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool setPDFUserInfo(const std::string& bytes);
     const char* getPDFUserInfo();
-    bool setAnnotAPLang(const PDF_Base::APLangType& language);  // the language of stamps; at first the user's
+    // Chooses the language of new stamps. Without this call, they have the user's language.
+    bool setAnnotAPLang(const PDF_Base::APLangType& language);
 
     // --- protection. The setters return false, with nothing changed, for a request that can't be met: a key
     // length other than 40 and 128 bits, an unknown revision, or a password of the document that can't be
@@ -145,12 +147,12 @@ public:
 
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option);
-    // Sets the protection, too. Afterwards, SetDestEncryptOption() expects a complete value of /P as
-    // permissions.
+    // Sets the same protection as SetDestEncryptOption(), but from another record. Afterwards,
+    // SetDestEncryptOption() expects a complete value of /P as permissions.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
     bool GetEncryptionTD(PdfCommon::EncryptionTD& encryption);
     // Adds an entry to the /Encrypt dictionary, which is written when the output is protected. Returns false
-    // for a name that security handlers use, and when a stream can't be read.
+    // for a name that security handlers use, when a stream can't be read, and when both arguments are empty.
     bool addEncryptNameString(std::string& name, StrVector& values);
     bool addEncryptNameString(std::string& name, StmVector& values);
     std::vector<PDF_Base::OutputRequest::EncryptEntry> getEncryptEntries() const;

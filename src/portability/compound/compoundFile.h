@@ -13,7 +13,8 @@
 #include "portability/export.h"
 
 // Compound files contain storages and streams as a file system contains folders and files. Older office
-// documents are such files.
+// documents are such files. The bytes of a stream are in sectors. Small streams are in mini sectors, many of
+// which fit into one sector.
 
 namespace quillmark {
 
@@ -47,7 +48,7 @@ struct CompoundHeader {
     std::uint16_t miniShift = 0;
     std::uint32_t fatSectors = 0;
     std::uint32_t firstDirectorySector = 0;
-    std::uint32_t miniCutoff = 0;  // smaller streams are stored in the mini stream
+    std::uint32_t miniCutoff = 0;  // smaller streams are in mini sectors
     std::uint32_t firstMiniFatSector = 0;
     std::uint32_t miniFatSectors = 0;
     std::uint32_t firstDifatSector = 0;

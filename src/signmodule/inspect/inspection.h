@@ -8,8 +8,8 @@
 #include "signmodule/records/names.h"
 
 // Functions that report on a signed document, or write the document or parts of it. WynModuleImpl's
-// operations of the same names call these functions, and then check that the output was written. Their
-// results are those that WynModule.h describes. They throw only std::bad_alloc.
+// operations of the same names call these functions, and then check that the output was written. WynModule.h
+// describes the results. The functions throw only std::bad_alloc.
 namespace PdfDigSigSub::inspection {
 
 WynErrCode clearDigSig(const InputPdf& pdf, std::ostream& output, int version);

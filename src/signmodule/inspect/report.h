@@ -20,7 +20,9 @@ struct SignatureFieldReport {
     };
 
     WynWString name;  // "(no name)" for a field without one
-    int version = 0;  // the signature's place in the order of signing, from 1; 0 when there is none
+    // The signature's place in the order of signing, counted from 1. It is 0 when the field has no signature
+    // that can be read.
+    int version = 0;
     State state = UNSIGNED;
     int permission = 0;  // what a certification permits, 1 to 3; 0 for an ordinary signature
 
@@ -39,11 +41,11 @@ struct DocumentReport {
     // Whether there is a signature that can't be read. Such a signature may be invalid.
     bool hasUnreadableSignature = false;
 
-    // The signed fields, in the order of signing.
+    // The fields whose `version` isn't 0, in the order of signing.
     SIGNMODULE_EXPORT std::vector<const SignatureFieldReport*> signatures() const;
 };
 
-// Both functions throw only std::bad_alloc. listSignatures() gives no verdicts.
+// Both functions throw only std::bad_alloc.
 SIGNMODULE_EXPORT DocumentReport examine(const InputPdf& pdf, const CertificateChecks& checks);
 SIGNMODULE_EXPORT DocumentReport listSignatures(const InputPdf& pdf);
 

@@ -108,7 +108,7 @@ WynErrCode Signing::checkRecipients() {
     return protection_.recipientFailure;
 }
 
-// A dummy signature may go into an existing field, even when the setting describes a new one. Failures are
+// A dummy signature may go into an existing field, even when `signInfo` describes a new one. Failures are
 // ignored here, because the next steps meet them again and report them.
 WynErrCode Signing::useExistingField() {
     if (!job_.useExistingField || fields_ != &job_.signInfo->sigField || !job_.fieldName ||
@@ -293,7 +293,8 @@ bool isUserPassword(std::istream& input, const char* password) {
            opened.passwordState() == PdfCommon::PASSWORD_USER_AND_OWNER;
 }
 
-// Whether the job may write the document. The protection of a signed document can't change any more. So a
+// Whether the job may write the document. Returns true without a check when the document isn't signed, or
+// when the settings have no owner's password. The protection of a signed document can't change any more. So a
 // user's password in the settings must be that of the document. mayChangeInput() has already checked the
 // owner's password. When the job signs or makes fields, a user's password from stored settings may differ:
 // this only gives a warning. When the job does neither, the permissions must be the same, too.
@@ -420,8 +421,8 @@ WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
     return codesOf(state, job_.checks.flags).signing;
 }
 
-// Whether the certificate of the authority that made the new time stamp was revoked. The servers have little
-// time to answer, because the document is signed already and the user is waiting.
+// Whether the certificate of the authority that made the new time stamp is known to be revoked. The servers
+// have little time to answer, because the document is signed already and the user is waiting.
 bool Signing::isStamperRevoked() const {
     try {
         const QmCertInfos certificates = timeStampCertificates(toolkit_);

@@ -23,7 +23,7 @@ struct Job {
     const WynCertInfo* certInfo = nullptr;
 
     int mode = -1;                  // -1 signs; a WynSignDataType makes a dummy signature for makeEmbed()
-    CertificateChecks checks = {};  // how the signer's certificate is checked before it signs
+    CertificateChecks checks = {};  // how the signer's certificate is checked before signing
     std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // empty for the present time
     bool isPasswordStored = false;                          // the user's password comes from stored settings
     // If the field `fieldName` exists and isn't signed, the job uses this field, and doesn't make the field

@@ -1,5 +1,6 @@
-// 200 random trees are saved, and written plainly by the test itself. xmllint has to find both equal, and
-// loading what was saved has to give the same trees.
+// The serializer saves 200 random trees, and loading the file has to give the same trees. The test also
+// writes the trees in a simple way of its own. xmllint has to find both files equal, unless the serializer
+// had to choose other prefixes.
 
 #include <algorithm>
 #include <random>
@@ -16,7 +17,8 @@ namespace {
 
 class RandomTrees {
 public:
-    // When prefixes clash, the serializer has to choose others, and writes something else than `plain`.
+    // With `prefixesClash`, one prefix may stand for two namespaces. The serializer then has to choose other
+    // prefixes, and writes something else than `plain`.
     RandomTrees(LxDocument& document, bool prefixesClash)
         : document_(document), prefixesClash_(prefixesClash) {}
 
@@ -114,7 +116,7 @@ std::string describe(const LxNode& node) {
 }
 
 std::string canonical(const std::string& file) {
-    // The exclusive form has namespace declarations where they are needed, wherever they were written.
+    // With --exc-c14n, xmllint puts each namespace declaration where it is needed, wherever the file has it.
     const ToolResult result = runTool({"xmllint", "--nonet", "--exc-c14n", file});
     EXPECT_EQ(result.exitCode, 0) << result.errors.substr(0, 1000);
     return result.output;

@@ -26,7 +26,7 @@ std::ostream& operator<<(std::ostream& out, const Content& content) {
     return out << content.bytes.size() << " bytes, " << (content.isBad ? "bad" : "good");
 }
 
-// Reads blocks of a large, odd size: a long read must not swallow the bytes before a damaged place.
+// Reads blocks of a large, odd size: a long read must not lose the bytes before a damaged place.
 Content contentOf(std::istream& in) {
     Content content;
     std::string block(100'001, '\0');
@@ -50,7 +50,7 @@ std::string gzip(const std::string& text, std::vector<std::string> options = {})
     return runTool(options, text).output;
 }
 
-// A source that cannot be sought, as a pipe or a download.
+// A source that can only be read in order, such as a pipe or a download.
 class Pipe : public std::streambuf {
 public:
     explicit Pipe(std::string content) : content_(std::move(content)) {}
@@ -80,7 +80,7 @@ TEST(GzipStream, ReadsTheSameFromPathStreamAndPipe) {
     damaged[packed.size() / 2] ^= 0x55;
     std::string wrongSum = packed;
     wrongSum[packed.size() - 6] ^= 1;
-    // All optional fields of a header: extra, name, comment and its checksum.
+    // All optional fields of a header: extra data, name, comment and the header's checksum.
     std::string fields = "\x1F\x8B\x08\x1E"s + std::string(6, '\0') + "\x03\0abcname\0comment\0"s;
     const std::string sumOfHeader = runTool({"python3", "-c",
                                              "import sys,zlib; sys.stdout.buffer.write((zlib.crc32(sys.stdin"

@@ -16,7 +16,7 @@ using namespace TrelCommon;
 
 namespace {
 
-// A table of its own for each test: the ids of new names then begin at 1886.
+// Gives each test a name table of its own, so that the ids of new names begin at 1886.
 class Names : public testing::Test {
 protected:
     Names() {

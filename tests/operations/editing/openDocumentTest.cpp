@@ -101,7 +101,7 @@ TEST(OpenDocument, NeedsADocumentAndItsOwner) {
 
     QmToolkit copy(toolkit);
     EXPECT_EQ(codeOf([&] { copy.getOutlineMaxpage(); }), 160);
-    EXPECT_EQ(codeOf([&] { toolkit.inputOutline(open.source, "x"); }), 5002);  // closes the old one
+    EXPECT_EQ(codeOf([&] { toolkit.inputOutline(open.source, "x"); }), 5002);  // closes the old document
     for (const auto& query : queries) {
         EXPECT_EQ(codeOf(query), 160);
     }
@@ -145,7 +145,7 @@ TEST(OpenDocument, HasTheSettingsOfEachOutput) {
         EXPECT_EQ(info.getViewPreference(), 1);
         EXPECT_EQ(info.getWebOptimize(), optimized);
     }
-    // Protection that was asked for one output doesn't apply to the next.
+    // The protection that was chosen for one output doesn't apply to the next.
     QmFileInfo noProtection;
     EXPECT_EQ(protectionOf(open.write(noProtection), ""), "plain");
     EXPECT_EQ(protectionOf(open.write(silent), "u"), "R3 P-4 user");

@@ -70,8 +70,8 @@ TEST(Outline, HoldsATreeThatReadersUnderstand) {
     OpenToolkit open(withBookmarks({}).build());
     QmToolkit& toolkit = open.toolkit;
     std::vector<std::string> expected;
-    // Eleven chapters are added, each with three sections: the last is added, the first inserted, the second
-    // appended. Below each section are five more.
+    // Makes eleven chapters with three sections each. addOutline() makes the third section, insertOutline()
+    // the first, and appendOutline() the second. Below each section are five more bookmarks.
     int number = 0;
     const auto make = [&] {
         const int current = number++;

@@ -153,7 +153,7 @@ TEST(ChangeSettings, LeavesWhatIsNotGiven) {
     EXPECT_EQ(infoOf(change(sourcePdf(), "", settings)).getStringData(STRING_TITLE), "Old");
 }
 
-// Many readers show what the XMP metadata say, in place of /Info.
+// Many viewers show what the XMP metadata say, in place of /Info.
 TEST(ChangeSettings, ReachesTheMetadataToo) {
     const std::string
         start =
@@ -193,7 +193,7 @@ TEST(ChangeSettings, ReachesTheMetadataToo) {
         pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Metadata 5 0 R>>";
         pdf.objects[5] = streamObject("/Type/Metadata/Subtype/XML", c.metadata);
         pdf.objects[6] = "<</Title(Gone)/Keywords(Gone)/Author(Ann; Bob)>>";
-        pdf.objects[7] = "<</Title(Gone)>>";  // of an earlier revision
+        pdf.objects[7] = "<</Title(Gone)>>";  // the /Info of an earlier revision
         pdf.trailer += "/Info 6 0 R";
         for (const bool isProtected : {false, true}) {
             SCOPED_TRACE(std::string(c.name) + (isProtected ? ", protected" : ""));
@@ -288,8 +288,8 @@ TEST(ChangeSettings, RefusesWithTheRightCode) {
     }
 }
 
-// The narrow encoding lacks the letters. Documents may be protected with the letters, or with the
-// substitutes.
+// The narrow encoding has no "ä" and "ö", and puts "?" in their place. The password of a document may have
+// the letters or the question marks.
 TEST(ChangeSettings, TakesLettersThatTheEncodingLacks) {
     const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "WINDOWS31J");
     const std::u16string password = u"pässwörd";
@@ -304,7 +304,7 @@ TEST(ChangeSettings, TakesLettersThatTheEncodingLacks) {
     EXPECT_EQ(protectionOf(twice.str(), "p\xE4ssw\xF6rd"), "R3 P-4 owner");
 }
 
-// A source whose disk fails after so many reads.
+// A source whose disk fails after the given number of reads.
 class FailingSource : public std::stringbuf {
 public:
     FailingSource(const std::string& content, int reads)

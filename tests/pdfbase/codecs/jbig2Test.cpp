@@ -91,7 +91,8 @@ Bytes genericSegment(Jbig2Encoder& encoder, const DotPicture& picture, int y = 0
                              genericStart(contextTemplate, false), encoder.finish()}));
 }
 
-// The start of a symbol dictionary, and a text region that shows symbols of one width side by side.
+// The start of a symbol dictionary. textSegment() makes a text region that shows symbols of the same width
+// side by side.
 Bytes dictionaryStart(int flags, bool refines, unsigned exported, unsigned added) {
     return joined({bigEndianBytes(unsigned(flags), 2), usualAdaptivePixels(0),
                    refines ? Bytes{0xFF, 0xFF, 0xFF, 0xFF} : Bytes(), bigEndianBytes(exported, 4),
@@ -147,7 +148,8 @@ TEST(Jbig2, ReadsTheExampleOfTheStandard) {
     ASSERT_EQ(decoder.run(file), 0);
     ASSERT_EQ(decoder.pages().size(), 3U);
 
-    // Each page with the segments of page 0, as a PDF would have them.
+    // Decodes each page alone, as in a PDF file, together with the segments of page 0, which belong to all
+    // pages.
     constexpr std::size_t fileHeader = 13;
     std::vector<DotPicture> pictures;
     for (const int page : {1, 2, 3}) {
@@ -186,7 +188,9 @@ TEST(Jbig2, ReadsTheExampleOfTheStandard) {
 
 TEST(Jbig2, ReadsAllTemplates) {
     DotPicture page = drawnPage(77, 60);
-    page.bits.insert(page.bits.begin(), 10 * page.rowBytes(), 0);  // typical from the first row on
+    // "Typical" rows repeat the row above, and aren't coded. With these blank rows, even the first row is
+    // typical.
+    page.bits.insert(page.bits.begin(), 10 * page.rowBytes(), 0);
     page.rows += 10;
     for (int contextTemplate = 0; contextTemplate < 4; ++contextTemplate) {
         for (const bool typical : {false, true}) {
@@ -210,7 +214,7 @@ TEST(Jbig2, ReadsRegionsOfUnknownLengthAndPagesOfUnknownHeight) {
     }
     expectPicture(page, data, JBIG2DEC, "stripes");
 
-    // The region is announced higher than it is.
+    // A region of unknown length ends with its real number of rows.
     Jbig2Encoder encoder;
     encoder.picture(page, 0);
     const Bytes region =
@@ -218,7 +222,7 @@ TEST(Jbig2, ReadsRegionsOfUnknownLengthAndPagesOfUnknownHeight) {
     expectPicture(page, joined({pageSegment(50, 60), segmentOf(1, 38, {}, region, 0xFFFFFFFF)}), JBIG2DEC,
                   "unknown length");
     Bytes higher = region;
-    higher[7] = 200;
+    higher[7] = 200;  // the start of the region says 200 rows, its end says 60
     const Outcome outcome = decode(
         joined({pageSegment(50, 60), segmentOf(1, 38, {}, higher, 0xFFFFFFFF), segmentOf(3, 49, {}, {})}));
     EXPECT_TRUE(outcome.picture == page);
@@ -270,8 +274,8 @@ TEST(Jbig2, DictionariesGoOnWithWhatOthersHaveLearned) {
     EXPECT_TRUE(decode(data).picture == drawn);
 }
 
-// Two symbols are put together from two others, one of which is changed for the first of them. A third symbol
-// is only the changed one.
+// The first dictionary has the symbols `first` and `second`. The other dictionary makes three symbols of
+// them: `first` beside `changed`, `second` beside `first`, and `changed` alone.
 TEST(Jbig2, AggregatesShareWhatTheyHaveLearned) {
     const DotPicture drawn = drawnPage(20, 12);
     const DotPicture first = part(drawn, 0, 0, 10, 12), second = part(drawn, 10, 0, 10, 12);
@@ -358,7 +362,8 @@ TEST(Jbig2, PlacesSymbolsAtAllCorners) {
     for (int corner = 0; corner < 4; ++corner) {
         for (const int transposed : {0, 1}) {
             for (const int isBlack : {0, 1}) {
-                // Two strips of three symbols, each a pixel nearer than said. On black they are cut out.
+                // Two strips of three symbols. The flags put each symbol one pixel nearer to the one before
+                // it than "DS" says. On a black region, the white pixels of the symbols are drawn.
                 Jbig2Encoder text;
                 text.number("DT", -1);
                 for (int strip = 0; strip < 2; ++strip) {
@@ -403,7 +408,7 @@ TEST(Jbig2, DrawsHalftones) {
             joined({{1, side, side}, bigEndianBytes(unsigned(patterns) - 1, 4), collective.take()}));
         const int planes = patterns == 1 ? 0 : patterns <= 4 ? 2 : 3;
         for (const bool skips : {false, true}) {
-            // The first column lies outside, and the grid leans.
+            // The first column of patterns lies outside the region.
             constexpr int gridX = -256 * side, gridY = 512, stepX = 256 * side, stepY = 0;
             DotPicture skip(columns, rows);
             for (int row = 0; skips && row < rows; ++row) {
@@ -474,7 +479,8 @@ TEST(Jbig2, ReadsHuffmanCodes) {
                      bits("0 0101 10 00000001 110 0000000000000011 111" + zeros + "10"), 4),
               (Values{5, 17, 272 + 3, 65808 + 2}));
 
-    // A table of -2 to 5 with a code for what lies below, above and outside: two bits for each.
+    // A table with four codes of two bits each: for numbers from -2 to 5, for lower numbers, for higher
+    // numbers, and for the value "out-of-band".
     const Bytes segment = {0x01 | 1 << 1 | 1 << 4, 0xFF, 0xFF, 0xFF, 0xFE, 0, 0, 0, 6, 0xBA, 0x80};
     const jbig2::SharedTable table = jbig2::readCodeTable(segment, budget);
     EXPECT_EQ(values(*table, bits("00 010 01" + zeros + "01 10" + zeros + "01 11"), 4),
@@ -600,7 +606,7 @@ TEST(Jbig2, LargeNumbersEndAtTheLimit) {
     }
 }
 
-// Each file uses other features, and all show the same picture.
+// Each file uses different features of JBIG2. All files except two show the same picture.
 TEST(Jbig2, ReadsPicturesOfRealFiles) {
     const std::string folder = QUILLMARK_CORPUS;
     if (!std::filesystem::exists(folder + "/pdfjs-bitmap-customat.pdf")) {
@@ -630,7 +636,7 @@ TEST(Jbig2, ReadsPicturesOfRealFiles) {
                 continue;
             }
             ASSERT_LT(next, seen.size()) << name;
-            if (name == "pdfjs-jbig2_file_header.pdf") {  // one judge doesn't expect a file in there
+            if (name == "pdfjs-jbig2_file_header.pdf") {  // pdfimages doesn't expect a file header
                 ASSERT_EQ(runTool({"jbig2dec", "-t", "pbm", "-o", extracted.file("o"), file}).exitCode, 0);
                 seen[next] = readPbm(readFile(extracted.file("o")));
             }

@@ -1,4 +1,5 @@
-// Objects as the reader gives them: each kind by its syntax, then whole files of every form beside qpdf.
+// Tests how objects are read: first each kind of object, then whole files. For these, qpdf has to read the
+// same.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -18,7 +19,7 @@ using namespace std::string_literals;
 
 namespace {
 
-// What a file's object 10 is read as, when it is written like this.
+// Returns what is read from an object that is written like this, as JSON.
 std::string readAs(const std::string& written) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = written;
@@ -43,7 +44,7 @@ TEST(Objects, ReadAsWritten) {
         {"[12 -.5 +3 4. 3000000001 0.123456789]", "[12,-0.5,3,4,3000000001,0.123456789]"},
         {"[9999999999 0 R 5]", "[5]"},
         {"[+1 0 R +5]", R"(["1 0 R",5])"},
-        {"[792-1 3e2 --5.0 7endobj", "[792-1,3e2,--5.0,7]"},  // each reader makes something else of these
+        {"[792-1 3e2 --5.0 7endobj", "[792-1,3e2,--5.0,7]"},  // other programs disagree about these
         {"[true false null]", "[true,false,null]"},
         {"11 0 R", R"("u:eleven")"},
         {"(a (b (c)) d)", R"("u:a (b (c)) d")"},
@@ -54,8 +55,8 @@ TEST(Objects, ReadAsWritten) {
         {"<FFFE4100>", R"("b:fffe4100")"},
         {"(" + manyAs + ")", "\"u:" + manyAs + "\""},
         {"/" + manyAs, "\"/" + manyAs + "\""},
-        // The last of equal keys counts for other readers, however each is written. To write both would ask
-        // them to choose again.
+        // The same name can be written in several ways, such as /AB and /A#42. When a dictionary has the same
+        // key twice, only the last value counts, as in other programs.
         {"[/A#20B /#41b#2dc /A#23 /A#8B]", R"(["/A#20B","/Ab-c","/A#23","/A#8B"])"},
         {"[/#41#4 /##4142]", R"(["/#41#4","/##4142"])"},
         {"<</AB 1/A#42 2>>", R"({"/AB":2})"},

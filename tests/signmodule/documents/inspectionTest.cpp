@@ -96,8 +96,8 @@ TEST_F(InspectDocuments, NumberTheirSignatures) {
         return output.str();
     };
     EXPECT_TRUE(extract(&WynModule::getDocVersionPdf, 1) == once);
-    // A changed document isn't handed out as the signed version. With a signature of an unknown kind it is,
-    // because nobody can tell that it was changed.
+    // getDocVersionPdf() refuses to write a signed version whose bytes were changed. When the signature is of
+    // an unknown kind, the function writes the version, because nobody can tell whether it was changed.
     for (const std::string& whole : {once, file}) {
         std::string changed = whole;
         changed[12] ^= 1;

@@ -149,7 +149,8 @@ TEST_F(VerifyDocuments, LookAtEverySignature) {
     }
 }
 
-// When a store can't be read, nobody is trusted. The verdict alone would then look like that on a forgery.
+// When a store can't be read, nobody is trusted. The verdict is then the same as for a forged signature, so
+// the user also needs the reason.
 TEST_F(VerifyDocuments, TellWhichStoreCantBeRead) {
     const std::string file = sign(plain), store = stores.folder.file("ROOT");
     const auto reason = [this] { return WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(); };
@@ -195,7 +196,8 @@ TEST_F(VerifyDocuments, KeepRevocationListsAlsoBeforeSettingsAreLoaded) {
 
 TEST_F(VerifyDocuments, JudgeAtTheSigningTime) {
     SigningJob job{WynCertInfo()};
-    // A dummy signature's time is the caller's; its value doesn't matter here.
+    // The caller chooses the signing time of a dummy signature. Here it doesn't matter that this signature is
+    // empty.
     const auto resultAt = [&](const std::string& time) {
         std::istringstream input(plain);
         std::ostringstream output;
@@ -213,25 +215,26 @@ TEST_F(VerifyDocuments, JudgeAtTheSigningTime) {
     };
     EXPECT_EQ(resultAt("29990101000000Z"), WYN_CERT_NO_SIGNING_TIME);
     EXPECT_EQ(resultAt("20200101000000Z"), WYN_CERT_NO_CERTIFICATE);
-    // Clocks are set for summer time too early or too late.
+    // The signing time may be an hour ahead, because somebody may have set a clock to summer time too early.
     EXPECT_EQ(resultAt(in(60)), WYN_CERT_NO_CERTIFICATE);
     EXPECT_EQ(resultAt(in(70)), WYN_CERT_NO_SIGNING_TIME);
 }
 
-// Other people's files, beside what another reader says of them.
+// Compares our verdicts on other people's files with those of pdfsig.
 TEST_F(VerifyDocuments, AgreeWithAnotherReader) {
     const std::string corpus = QUILLMARK_CORPUS;
     std::ifstream table(corpus + "/expected.tsv");
     if (!table) {
         GTEST_SKIP() << "no corpus";
     }
-    // Our verdicts in the order of signing.
+    // The files on which our verdicts differ. Each digit is our verdict on one signature, in the order of
+    // signing.
     const std::map<std::string, std::string> differences = {
         {"signed-coverage-anomalies-weird-byterange.pdf", "2"},    // [0 10 20 30]: refused on purpose
         {"pdfjs-issue17069.pdf", "4"},                             // encrypted; openssl verifies it, too
         {"signed-pades-lta-dss-indirect-arrs-test-2.pdf", "505"},  // the second is a time stamp
         {"signed-sig-with-ski-sid.pdf", "4"},                      // names its signer by a key identifier
-        // The second signature of each has an Ed25519 key, which the other reader doesn't know.
+        // The second signature in each of these files has an Ed25519 key, which pdfsig doesn't know.
         {"signed-extensions-direct.pdf", "54"},
         {"signed-extensions-indirect.pdf", "54"},
         {"signed-extensions-indirect-not-all-paths.pdf", "54"},
