@@ -10,8 +10,8 @@
 #include "platform/inflater.h"
 #include "platform/lateFunction.h"
 
-// PDF and PNG pack samples in the same way. So the data of most files is joined and passed on. libpng decodes
-// all other pictures, such as pictures with interlaced rows, with alpha or with 16 bits.
+// PDF and PNG pack samples in the same way. So the compressed data of most files is passed on as it is.
+// libpng decodes all other pictures, such as pictures with interlaced rows, with alpha or with 16 bits.
 namespace qmgs {
 
 namespace {

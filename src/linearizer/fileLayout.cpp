@@ -75,7 +75,7 @@ bool FileLayout::isPacked(ObjectUse::Index index) const {
 ItemRange FileLayout::add(const Sections::Objects& objects) {
     const std::size_t begin = items.size();
     constexpr std::size_t none = ~std::size_t{0};
-    std::size_t open = none;  // the object stream that still has room
+    std::size_t open = none;  // the newest object stream
     for (const ObjectUse::Index object : objects) {
         const bool packed = isPacked(object);
         std::size_t item = packed ? open : none;

@@ -1,7 +1,7 @@
-// Loads and saves large documents, plain and arranged for the web, beside qpdf on the same files, and opens
-// one page of a large and of a small one; deletes every second page, and merges files. Each of these is a
-// process of its own: the processor time it took, and its peak memory. Then adds pages of thousands of
-// documents.
+// Measures the processor time and the peak memory of work on large documents: merging files, saving a
+// document, arranging it for the web, reading one page, and deleting every second page. Each of these steps
+// runs in a process of its own. For comparison, qpdf merges, saves and arranges the same files. At the end,
+// measures how long it takes to add pages of thousands of documents to one document, and to save it.
 
 #include <cstdio>
 #include <memory>

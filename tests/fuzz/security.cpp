@@ -5,7 +5,8 @@
 
 using namespace PDF_Base;
 
-// An encryption dictionary with a password, and the same bytes as the content of an object.
+// The input is used twice: as the encryption dictionary of a document that is opened with the password
+// "user", and as encrypted content of this document.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     const std::string text(reinterpret_cast<const char*>(data), size);
     PDFDictionary encrypt;

@@ -4,8 +4,8 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/acroformList.h"
 
-// The input is the signature dictionary of a small file, from "<<" on, with the signature in /Contents. What
-// follows it may be further objects.
+// The input is the signature dictionary of a small file, from "<<" on, with the signature in /Contents.
+// Further objects may follow the dictionary.
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t size) {
     std::string file = "%PDF-1.7\n";
     std::string table = "xref\n0 6\n0000000000 65535 f \n";

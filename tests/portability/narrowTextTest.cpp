@@ -25,7 +25,8 @@ TEST(NarrowText, ComesBackWholeInEveryEncoding) {
     for (const auto& [encoding, text, result] : cases) {
         SCOPED_TRACE(encoding);
         EnvironmentVariable chosen("PLX_MBCS_ENCODING", encoding);
-        // Long enough for several pieces, and every length, so that none of them cuts a character.
+        // Long texts are converted in several pieces. The text grows in each round, so that the pieces end at
+        // different places in it. No piece may cut a character.
         std::u16string longText, longResult;
         for (int i = 0; i < 700; ++i) {
             longText += text;

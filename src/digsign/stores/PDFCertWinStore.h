@@ -23,9 +23,11 @@ public:
 
     PDFCertWinStoreImpl* getCertWinStoreImpl() const;
 
-    // Adds all certificates and RSA keys of a PKCS#12 container to the personal store. `cert` receives the
-    // certificate of the key that signs. When the container has no key, `cert` receives the last certificate.
-    // Returns false, and adds nothing, when the key that signs isn't an RSA key.
+    // Adds all certificates of a PKCS#12 container, with their RSA keys, to the personal store. `cert`
+    // receives the certificate of the key that signs. When the container has no key, `cert` receives the last
+    // certificate. Returns false, and adds nothing, when the container can't be used, for example because the
+    // key that signs isn't an RSA key. Also returns false when the store can't be written. Some certificates
+    // may then have been added.
     bool addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert);
     bool delCert(const PDFCert& cert);  // from the personal store
 

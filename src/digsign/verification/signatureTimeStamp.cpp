@@ -52,8 +52,8 @@ TimeStampResult checkToken(SignedData& token, std::span<const unsigned char> sig
                                                                : NOT_CHECKED;
 }
 
-// The token doesn't say whose it is, and each library knows only those of its own service: all that are
-// installed are asked.
+// The token doesn't say which service made it, and the library of a service knows only the tokens of this
+// service. So the installed libraries are asked one after the other.
 TimeStampResult checkVendorToken(const TokenBytes& token, std::span<const unsigned char> signatureValue) {
     const TokenBytes value(signatureValue.begin(), signatureValue.end());
     return checkPfuToken(token, value) || checkAmanoToken(token, value) ? VALID

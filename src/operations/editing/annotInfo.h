@@ -115,8 +115,8 @@ public:
 
     // The names of the pictures that show the annotation. Notes can have Comment, Key, Note, Help,
     // NewParagraph, Paragraph and Insert. Stamps can have the names that PdfCommon::StampAnnot lists.
-    // Attached files can have Graph, PushPin, Paperclip and Tag. Any other new name becomes "Note", "Draft"
-    // or "PushPin".
+    // Attached files can have Graph, PushPin, Paperclip and Tag. Any other name is replaced by "Note",
+    // "Draft" or "PushPin", unless the annotation already has this name in the document.
     std::string getTextIconName() const { return narrow(NOTE_ICON); }
     std::u16string getTextIconNameW() const { return wide(NOTE_ICON); }
     char* getTextIconName(char* buffer, int size) const {

@@ -139,8 +139,9 @@ bool OpenedDocument::isOpenedByOwner() const {
         case PASSWORD_USER_AND_OWNER:
             return true;
         case PASSWORD_NOT_TESTED:
-            // The document isn't encrypted, or a certificate opened it. The owner's bit alone doesn't decide,
-            // because we don't set it for recipients who get all rights.
+            // The document isn't encrypted, or a certificate opened it. A recipient counts as the owner when
+            // he has all rights. PDF also has a permission bit for owners, but we don't set it for such
+            // recipients.
             return denied_ == PdfCommon::DeniedRights();
         default:
             return false;

@@ -8,9 +8,8 @@
 
 namespace PDF_Base {
 
-// The fields of a document's form, in the order of the form. A field with other fields below it isn't listed.
-// There is one exception: it is listed when it is signed and none of the fields below inherits the signature.
-// Behind the fields of the form
+// The fields of a document's form, in the order of the form. A field with other fields below it is listed
+// only when it is signed and none of the fields below inherits the signature. Behind the fields of the form
 // stand the signed fields that are on a page, but not in the form. A field with several widgets is listed
 // once for each widget. The list adds and removes fields together with their places in the form and on the
 // pages. It owns the PDFAcroform objects: they live until the field is erased, or until the list is destroyed
@@ -22,7 +21,8 @@ public:
 
     explicit PDFAcroformList(PDFDocument* document);
     // The fields of a copy share the dictionaries of the original fields. They lack the names and values that
-    // the original fields took over from the fields above.
+    // the original fields took over from the fields above. A copy doesn't know which widgets belong to the
+    // same signature, so its erase(field) removes only one of them.
     PDFAcroformList(const PDFAcroformList& other);
     PDFAcroformList& operator=(const PDFAcroformList& other);
     virtual ~PDFAcroformList();

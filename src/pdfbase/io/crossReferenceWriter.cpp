@@ -129,7 +129,8 @@ void writeStream(PDFWriter& writer, PDFDictionary& trailer, const CrossReference
     trailer.put("/W", w.get());
     trailer.setValue("/Size", static_cast<long>(size));
     trailer.remove("/DecodeParms");
-    // The stream is held decoded, but has a filter: that makes the writer compress it.
+    // The bytes aren't compressed yet. The writer compresses them, because the stream has a filter and is
+    // marked as decoded.
     trailer.setValue("/Filter", "/FlateDecode", true);
     const auto stream = makeObject<PDFStream>(&trailer);
     stream->storeContent(std::move(bytes));

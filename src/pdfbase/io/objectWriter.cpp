@@ -1,5 +1,5 @@
-// A string first gets its byte order, then it is encrypted, and then it gets its escapes. A stream first gets
-// its filters, then it is encrypted, and then its /Length is known.
+// The order of the steps matters. A string is encrypted after the byte order of its UTF-16 was changed, and
+// before characters are escaped. A stream is compressed, then encrypted, and only then is its /Length known.
 
 #include "pdfbase/io/objectWriter.h"
 

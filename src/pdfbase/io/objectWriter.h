@@ -68,8 +68,9 @@ public:
     // written when one with the same or a higher generation was written before.
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
-    // Writes an object of another document in the same way. A stream keeps its filters, except for /Crypt
-    // filters, which belong to the other document's security. The white space in copies differs a little.
+    // Writes an object of another document in the same way. A stream whose content wasn't decoded keeps its
+    // filters, except for /Crypt filters, which belong to the other document's security. The white space in
+    // copies differs a little.
     void writeCopy(const IndirectObj& reference, PDFObject& object);
 
     // Writes a value, and a blank behind it where one is needed. Writes nothing for a null pointer.

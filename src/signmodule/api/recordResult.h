@@ -1,7 +1,7 @@
 #pragma once
 
-// The frame of the operations: run the work, keep the result's text, return the result. For the
-// library's own sources.
+// Functions that run an operation of the module. They keep the text for its result, and return the result.
+// For the library's own sources.
 
 #include <algorithm>
 #include <istream>

@@ -272,7 +272,8 @@ TEST_F(SigningWorkflow, StaysWithTheApprovedServer) {
 }
 
 TEST_F(SigningWorkflow, NamesTheServerThatGetsTheSignature) {
-    std::setlocale(LC_CTYPE, "C.UTF-8");  // Qt sets the user's locale, and curl reads host names by it
+    // curl reads host names in the encoding of the locale. In the program, Qt sets the user's locale.
+    std::setlocale(LC_CTYPE, "C.UTF-8");
     stores_.putWithKey(TestPki::signer());
     LocalHttpServer server([](const auto&) { return xml("result='OK'"); });
     const std::string own = "http://127.0.0.1:" + std::to_string(server.port());

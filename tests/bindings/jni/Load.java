@@ -11,7 +11,10 @@ import java.util.concurrent.Executors;
 import java.util.concurrent.Future;
 import quillmark.wynmodule.*;
 
-/** Many threads, many objects, a document larger than the heap. Arguments: FOLDER [LARGE-DOCUMENT] */
+/**
+ * Signs in many threads. With a LARGE-DOCUMENT, makes very many objects instead, and then signs this document, which is
+ * larger than the heap. Arguments: FOLDER [LARGE-DOCUMENT]
+ */
 class Load {
     public static void main(String[] arguments) throws Exception {
         if (arguments.length > 1) {

@@ -1,4 +1,5 @@
-// What was deleted is nowhere in the new file, however it is written, and nothing else is missing.
+// After something was deleted, the new file has nothing left of it, and nothing else is missing. This is
+// tested with plain and protected files, and also when the new file is arranged for the web.
 
 #include <gmock/gmock.h>
 
@@ -17,8 +18,8 @@ using testing::Not;
 
 namespace {
 
-// Page 1 has notes and an attached file, page 2 a picture, a note and the widgets of fields. Their texts say
-// what they belong to, such as "second-page".
+// Page 1 has notes, an attached file and widgets of fields. Page 2 has a picture, a note and other widgets of
+// fields. The texts in the file say what they belong to, such as "second-page".
 std::string source() {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] =
@@ -60,7 +61,7 @@ std::string source() {
     pdf.objects[44] = note("/Subtype/Widget/Parent 41 0 R/MK<</CA(second-page)>>");
     pdf.objects[45] = "<</FT/Tx/T(d)/V(copied-field)/Kids[46 0 R]>>";
     pdf.objects[46] = note("/Subtype/Widget/Parent 45 0 R");
-    pdf.objects[47] = pdf.objects[46];  // a program that copies pages didn't list it
+    pdf.objects[47] = pdf.objects[46];  // a copy of this widget, which isn't in the field's /Kids
     // A field that is also its own widget, and has another widget on page 1.
     pdf.objects[48] = note("/Subtype/Widget/FT/Tx/T(e)/V(own-widget)/Kids[49 0 R]");
     pdf.objects[49] = note("/Subtype/Widget/Parent 48 0 R");
@@ -81,7 +82,8 @@ std::string source() {
     return pdf.build();
 }
 
-// The file with everything unpacked that somebody with the password can read.
+// Returns the file decrypted and with its streams unpacked, so that the result has all texts that somebody
+// with the password can read.
 std::string unpacked(const std::string& file, const std::string& password) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), file);
@@ -174,7 +176,8 @@ TEST(Removal, LeavesNothing) {
     }
 }
 
-// Replies go with their note. Somebody who deletes all that he has listed finds nothing wrong with that.
+// Deleting a note also deletes the replies to it. When somebody has listed all annotations and deletes one
+// after the other, deleting such a reply must not fail.
 TEST(Removal, OfListedNotesMayNameTheirReplies) {
     OpenToolkit open(source(), "owner");
     std::vector<QmAnnotInfo> listed;

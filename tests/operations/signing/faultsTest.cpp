@@ -25,7 +25,7 @@ void require(bool isGood) {
     }
 }
 
-// What a reader gets to see: the pages with their contents, saved without protection.
+// Returns what a reader gets to see: the decrypted contents of all pages.
 std::string contentOf(std::istream& file, const std::string& password = "") {
     PDF_Base::PDFDocument document;
     require(document.load(file, reinterpret_cast<const unsigned char*>(password.data()),
@@ -51,7 +51,8 @@ TEST(Faults, NeverLeaveHalfADocument) {
     writeFile(original, source);
     const QmCertInfo signer = certInfo(TestPki::signer());
 
-    // Runs `write(faults, path)` over an old file, which has to stand when that fails.
+    // Returns a function that calls `write(faults, path)` to replace an old file. When this call fails, the
+    // old file must be unchanged.
     const auto over = [&](auto write) {
         return [&, write](Faults& faults) {
             writeFile(target, "old");

@@ -153,8 +153,9 @@ TEST(FilterEngine, EncodedBytesComeBack) {
     }
 }
 
-// Every way in which Flate data can end too early, down to bytes that zlib still holds back when it has read
-// everything: 100,000 equal bytes are a handful of bits.
+// The packed data is cut off behind each of its bytes. Decoding must give everything that is packed in front
+// of the cut. 100,000 equal bytes take only a few bits, so zlib may still have many bytes to hand out when it
+// has read all its input.
 TEST(FilterEngine, CutFlateDataGivesAllThatItStillHolds) {
     const std::string data(100000, 'x');
     const std::string zipped = deflated(data);
@@ -254,7 +255,8 @@ TEST(FilterEngine, UndoesPredictors) {
     EXPECT_EQ(decode(filter, encode(filterOf(FILTER_ASCII85), "\2\1\2\1").output), (Outcome{0, "\1\2"}));
 }
 
-// A few kilobytes that stand for more than the limit end while the output is made, whatever the filter.
+// A few kilobytes of data can stand for a very large output. Every filter stops before its output exceeds the
+// limit.
 TEST(FilterEngine, OutputStopsAtItsLimit) {
     constexpr std::size_t limit = 100000;
     const Bytes zeros(limit + 1);

@@ -158,7 +158,7 @@ TEST(BlockStream, KeepsTwoPositions) {
     MemStrStream stream(&source);
     EXPECT_EQ(stream.pcount(), 10000);
     stream.seekp(4130);
-    stream.write("12345", 5);  // over a border, inside the data
+    stream.write("12345", 5);  // across the border of two blocks, inside the data
     EXPECT_EQ(stream.pcount(), 10000);
     EXPECT_EQ(stream.rdbuf()->pubseekoff(7, std::ios::beg), 7);  // a seek of both positions moves neither
     EXPECT_EQ(stream.tellp(), 4135);
