@@ -69,8 +69,8 @@ std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
     return texts;
 }
 
-// Replaces the blanks before `end`, wide ones too, by no-break spaces, which lines keep at their beginning
-// and end.
+// Replaces the blanks before the position `end` by no-break spaces. Other blanks would be removed at the
+// beginning and at the end of a line.
 UnicodeString withFirmBlanks(const UnicodeString& text, std::int32_t end) {
     UnicodeString result = text;
     for (std::int32_t i = 0; i < end; ++i) {
@@ -104,7 +104,7 @@ std::string contentOf(const PDFStream& stream, std::size_t limit) {
     if (!stream.isDecodedStream()) {
         filters.read(stream.getParam());
     }
-    std::vector<std::uint8_t> bytes;  // stays empty when it can't be decoded
+    std::vector<std::uint8_t> bytes;  // stays empty when the stream can't be decoded
     static_cast<void>(filters.decode(stream.bytes(), bytes, limit));
     return {bytes.begin(), bytes.end()};
 }
@@ -139,8 +139,8 @@ public:
         }
         return textsIn(value, document_);
     }
-    // The decoded contents of the widget's look; empty when there is no look, or when the look has no size or
-    // is very long.
+    // Returns the decoded contents of the widget's look. They are empty when there is no look, when the look
+    // has no size, and when its filters give very many bytes.
     std::string look() const {
         constexpr std::size_t longestLook = 1 << 16;
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
@@ -249,8 +249,8 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     return isRead ? std::optional(std::move(shown)) : std::nullopt;
 }
 
-// Makes the text that the field's script gives for the value, and finds out whether the widget shows it
-// already.
+// Returns the value as the field's script formats it. When the script isn't understood, the value is returned
+// as it is. Sets `shown.isDrawn` when the widget's look already shows the value.
 std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
     const std::u16string script = field.script();
     const std::optional<std::u16string> formatted = formattedValue(value, script);

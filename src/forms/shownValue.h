@@ -20,8 +20,8 @@ class PDFStream;
 
 namespace PDF_Acroform {
 
-// The value of a field as its widget is to show it. All texts have gone through shownText(). The look of a
-// widget is its appearance stream.
+// The value of a field as its widget is to show it. All texts are ready to be drawn. The look of a widget is
+// its appearance stream.
 struct ShownValue {
     enum Kind { LINE, PARAGRAPHS, COMB, LIST, MARK };
 
@@ -41,7 +41,8 @@ struct ShownValue {
 // Whether the widget belongs to a text or choice field, or to a button or barcode that has no look yet.
 bool showsValue(PDF_Base::PDFDictionary& widget, PDF_Base::PDFDocument& document);
 
-// The decoded contents of a stream; empty when they can't be decoded, or are longer than `limit`.
+// Returns the decoded contents of a stream. They are empty when the stream can't be decoded, or when one of
+// its filters gives more than `limit` bytes.
 std::string contentOf(const PDF_Base::PDFStream& stream, std::size_t limit);
 
 // Reads the values of one document.

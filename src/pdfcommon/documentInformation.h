@@ -5,7 +5,7 @@
 namespace PdfCommon {
 
 // A point in time as PDF dates state it. Writing the default date keeps the date that the document has. In a
-// record that was read, zeros in all fields mean that there is no date.
+// PdfInfoDic that was read, zeros in all fields mean that there is no date.
 struct DateDic {
     std::int32_t year = 1980;
     std::int32_t month = 1;

@@ -12,7 +12,7 @@
 
 // How a conversion works: the context gets a decoder and an encoder, and the tables of both charsets are
 // loaded. Then each character is decoded and encoded. In between, line ends are replaced if the caller wants
-// this. When the destination lacks a character, a substitute is encoded in its place.
+// this. When the destination lacks a character, a substitute is encoded, or the conversion stops.
 
 namespace quillmark {
 

@@ -1,5 +1,6 @@
-// Attaches a file of 100 MB and saves, beside "qpdf --add-attachment"; makes and saves 10,000 notes on 1,000
-// pages, and twice as many; lists and deletes 100,000 notes of one page.
+// Measures how long some operations take, and how much memory they need. A file of 100 MB is attached, also
+// by "qpdf --add-attachment". 10,000 and then 20,000 notes are made on 1,000 pages. 100,000 notes of one page
+// are listed and deleted.
 
 #include <fstream>
 #include <random>

@@ -1,6 +1,6 @@
-// Reads 100 MB of records, of running text and of one line of attributes with references event by event,
-// loads them as a tree and saves that, and does the same with libxml2. Then the time to find names that are
-// known already.
+// Compares our XML parser with libxml2. There are three documents of 100 MB: records, running text, and one
+// long line of attributes with references such as "&amp;". Each document is read event by event, loaded as a
+// tree, and saved. At the end, the program measures how long it takes to find names that are known already.
 
 #include <libxml/parser.h>
 #include <libxml/xmlreader.h>
@@ -59,7 +59,7 @@ public:
     }
 };
 
-// Counts the characters that the parser gives, so that it can't leave any out.
+// Counts the elements and characters that our parser gives. main() compares the sum with that of libxml2.
 std::size_t readOurs(const std::string& document) {
     Input input(document);
     std::istream stream(&input);
@@ -104,8 +104,8 @@ std::size_t readTheirs(const std::string& document) {
     return sum;
 }
 
-// The processor time of saving alone, which a process hands to the one that started it. The difference of two
-// whole runs says nothing on a busy machine.
+// The processor time of saving alone, in milliseconds. A child process writes it, and its parent reads it. On
+// a busy machine, comparing a run that saves with a run that doesn't would say nothing.
 double* const savingTime = static_cast<double*>(
     mmap(nullptr, sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 
@@ -124,7 +124,7 @@ void loadOurs(const std::string& document, bool isSaved) {
     if (isSaved) {
         timeSaving([&] { tree.save(u"/dev/shm/bench_xml.xml", nullptr, u"utf-8"); });
     }
-    _exit(0);  // without the time to free everything
+    _exit(0);  // the time to free the tree isn't measured
 }
 
 void loadTheirs(const std::string& document, bool isSaved) {
@@ -141,7 +141,7 @@ void print(const char* what, Cost ours, Cost theirs) {
                 ours.megabytes, theirs.milliseconds, theirs.megabytes);
 }
 
-// Prints both costs, less `nothing`: the cost of a process that does no work.
+// Subtracts `nothing`, the cost of a process that does no work, from both costs, and prints them.
 void compare(const char* what, std::pair<Cost, Cost> costs, Cost nothing) {
     for (Cost* const cost : {&costs.first, &costs.second}) {
         *cost = {cost->milliseconds - nothing.milliseconds, cost->megabytes - nothing.megabytes};

@@ -1,4 +1,5 @@
-// Fax data behind four bytes of parameters. What is decoded must survive encoding.
+// The input has four bytes of parameters, and then fax data. The decoded picture must stay the same when it
+// is encoded and decoded again.
 #include <cstdint>
 #include <cstdlib>
 

@@ -1,5 +1,5 @@
-// Loads a file, looks at every object, page, bookmark and command, edits some bookmarks and pages, and saves
-// it whole; takes pages of it into a new one.
+// Loads a file, reads its objects and pages, and saves it. Takes pages into a new document. Then edits
+// bookmarks and pages, and saves the file again.
 
 #include <algorithm>
 #include <cstddef>

@@ -1,5 +1,6 @@
-// The first byte tells how many edits follow, each four bytes long; the rest is the document that they are
-// applied to. Annotations are those of the document itself.
+// The first byte of the input tells how many edits follow. Each edit has four bytes. The rest is the document
+// to edit. Edits that need the record of a bookmark or annotation begin with that of the first bookmark, or
+// of the first annotation on page 1.
 
 #include <cstddef>
 #include <cstdint>

@@ -1,4 +1,5 @@
-// Up to three filters, each chosen with its parameters by six bytes in front, over the rest of the input.
+// The first byte of the input tells how many filters there are: one, two or three. Six bytes choose each
+// filter and its parameters. The rest of the input is decoded and encoded with these filters.
 #include "pdfbase/codecs/filterChain.h"
 
 #include <cstdint>
@@ -24,7 +25,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         return byte == 255 ? std::numeric_limits<std::int32_t>::max() : std::int32_t{byte};
     };
     PDFFilter chain;
-    bool hasPicture = false;  // whose unused bits are lost
+    bool hasPicture = false;  // encoding a picture loses its unused bits
     for (unsigned i = 0; i < count; ++i) {
         FilterContTD filter;
         filter.type = input[0] % 7;

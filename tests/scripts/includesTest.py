@@ -1,5 +1,6 @@
-"""Who may include what. A library knows only those above it in src/CMakeLists.txt. A header "for the library's own
-sources" is included there only, and neither that nor one "for the project's own sources" is installed."""
+"""Checks which headers are included where. A library includes only its own headers, and those of the libraries above
+it in src/CMakeLists.txt. Headers "for the library's own sources" are included only in their library. Neither these
+headers nor those "for the project's own sources" are installed."""
 import pathlib
 import re
 import sys

@@ -7,22 +7,23 @@
 #include <ostream>
 #include <string>
 
-// Lets the N-th operation of streams and of the disk fail, once, for every N. One call tests a parser or
-// writer:
+// Counts the accesses to streams and to the disk, and lets one of them fail. failAtEveryPoint() runs a parser
+// or writer many times. Each time another access fails:
 //
 //     failAtEveryPoint("load", [&](Faults& faults) {
 //         FaultyInput input(faults, file);
 //         return whatComesOut(input);  // or an exception
 //     });
 struct Faults {
-    int failing = 0;  // the operation that fails, counted from 1; 0: none
+    int failing = 0;  // the number of the access that fails, from 1; 0: none
     int seen = 0;
 
     bool isNow() { return ++seen == failing; }
     bool wereReached() const { return failing > 0 && seen >= failing; }
 };
 
-// Reads in blocks of 512 bytes, each of them an operation, like each move to another place.
+// A stream that is read in blocks of 512 bytes. Each block counts as an access, and so does each change of
+// the position.
 class FaultyInput : public std::istream {
 public:
     FaultyInput(Faults& faults, std::string content);
@@ -36,9 +37,9 @@ public:
     const std::string& bytes() const;
 };
 
-// As long as this object lives, this process's operations on files can fail: reading, writing, flushing to
-// the disk and renaming. The test fails when a file gets its name before it was flushed: after a power cut it
-// would be empty.
+// As long as this object lives, this process's accesses to files can fail: reading, writing, flushing to the
+// disk and renaming. The test also fails when a file is renamed before it was flushed, because the file could
+// be empty after a power cut.
 class FaultyDisk {
 public:
     explicit FaultyDisk(Faults& faults);
@@ -63,8 +64,9 @@ private:
     rlimit usual_{};
 };
 
-// Runs the operation with a fault at its first point, its second and so on, until it ends without a fault.
-// Each run has to throw, or to give the same as without faults. Prints and returns the number of points.
+// Runs the operation many times. In the first run its first access fails, in the second run its second
+// access, and so on, until a run has no such access. Each run has to throw, or to return the same as a run
+// without faults. Prints and returns the number of accesses that can fail.
 template <typename Operation>
 int failAtEveryPoint(const char* name, Operation operation) {
     constexpr int mostPoints = 100'000;

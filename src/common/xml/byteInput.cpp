@@ -327,7 +327,7 @@ void ByteInput::decodeUtf8(Output& output, const unsigned char*& from, const uns
             character = character << 6 | (from[used] & 0x3F);
         }
         if (used < length && from + used == to) {
-            return;  // the rest of the character comes with the next block
+            return;  // decode() reads more bytes, unless these are the last ones
         }
         // These are wrong: incomplete characters, bytes that begin no character, forms that are longer than
         // needed, surrogates, and numbers above U+10FFFF.

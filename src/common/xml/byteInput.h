@@ -11,9 +11,10 @@
 namespace TrelCommon {
 
 // The bytes of an XML document or entity, decoded into blocks of UTF-16. Every line end becomes a line feed.
-// Invalid bytes in UTF-8 and UTF-32 become U+FFFF, and so does a last character that is cut off. The encoding
-// is found out from the first bytes. When these show neither UTF-16 nor UTF-32, the XML declaration may name
-// another encoding for the text behind it.
+// Invalid bytes in UTF-8 and UTF-32 become U+FFFF. In UTF-16, a surrogate without its partner stays as it is.
+// When the bytes at the end are too few for a character, they become one U+FFFF. The encoding is found out
+// from the first bytes. When these show neither UTF-16 nor UTF-32, the XML declaration may name another
+// encoding for the text behind it.
 class ByteInput {
 public:
     static constexpr char16_t invalid = 0xFFFF;
@@ -33,8 +34,8 @@ public:
     // After detectEncoding(), UTF-16 and UTF-32 can neither be set nor be replaced any more: the first bytes
     // have shown whether the text has such an encoding.
     bool setEncoding(const icu::UnicodeString& name, EncodingRules rules);
-    // Finds the encoding from the first bytes. Returns false when the data begins with an incomplete
-    // byte-order mark.
+    // Finds the encoding from the first bytes. Returns false when the data begins with FE or FF, but not with
+    // a whole byte-order mark of UTF-16 or UTF-32.
     bool detectEncoding();
     const icu::UnicodeString& encodingName() const { return name_; }
 

@@ -304,7 +304,7 @@ std::string renamed(std::string_view style, const SourceFontNames& names) {
 }
 
 // Returns the resources of a field with the new names of its fonts beside the old ones. Returns null for a
-// field that only repeats fonts of the form: the merged form has these under their new names.
+// field that has no other fonts than the form: the merged form has the form's fonts under their new names.
 PDFSmartPtr<PDFDictionary> renamedResources(PDFDocImpl& source, PDFDictionary* field,
                                             const SourceFontNames& names) {
     auto* const resources = inheritedEntry<PDFDictionary>(field, "/DR", source.owner);

@@ -69,7 +69,8 @@ void ReferenceSearch::add(unsigned number) {
     }
 }
 
-// Reads the numbers at the end of the text. When the text has nothing else, they follow those read before.
+// Reads the numbers at the end of the text. When the text has only digits and white space, it continues the
+// numbers that were read before.
 void ReferenceSearch::Numbers::read(std::string_view text) {
     const auto start = std::find_if_not(text.rbegin(), text.rend(), [](char c) {
                            return isDecimalDigit(c) || isWhite(c);

@@ -20,7 +20,8 @@ namespace {
 
 using ObjectOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
 
-// Neither identifier is registered in libcrypto, because that would change libcrypto for the whole process.
+// The two types below aren't registered in libcrypto, because that would change libcrypto for the whole
+// process.
 ObjectOwner stringType() {
     return ObjectOwner(OBJ_txt2obj("1.2.3.4.5", 1));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Signed attributes that a signature may have besides the attributes that PKCS#7 asks for. The signatures
-// that this project makes have only the attributes that platform/signedMessage.h names.
+// Signed attributes that a signature may have besides the attributes that PKCS#7 asks for. Of these, the
+// signatures that this project makes have only two: the digest of the signer's certificate, and the time.
 
 #include <openssl/cms.h>
 

@@ -67,8 +67,9 @@ public:
 
     // Makes the fields, signs the field `fieldName`, and applies the output setting. When `fieldCount` is 0
     // and `signInfo.sigField` has a name, this field is made. When only one field is made, it is signed even
-    // without `fieldName`. Nothing is signed when `signInfo` is null or has signType 0. The call fails
-    // when `signInfo` and `certInfo` ask for a signature, but no field is named for it.
+    // without `fieldName`. Nothing is signed when `signInfo` is null or has signType 0. Nothing is signed
+    // either when there is neither `certInfo` nor a field to sign. When only one of the two is missing, the
+    // call fails.
     WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,
                          const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;
@@ -157,8 +158,10 @@ public:
                                     const WynCertInfo* key) const;
     WynVerifyResult timestampVerify(std::istream& input, int version, const char* password,
                                     const WynCertInfo* key) const;
-    // Verifies the signatures, their time stamps and the certificates of both. Returns the first bad verdict,
-    // if there is one.
+    // Verifies the signatures, their time stamps and the certificates of both. Returns the first bad verdict.
+    // When there is none, the result is WYN_VERIFY_MODIFIED if anything was added to the document after a
+    // signature, even another signature. Otherwise it is WYN_VERIFY_VALID, or WYN_VERIFY_NONE if nobody has
+    // signed the document.
     WynVerifyResult allVerify(std::istream& input, unsigned int flags, const char* password,
                               const WynCertInfo* key) const;
     WynCertResult signatureCertVerify(std::istream& input, int version, unsigned int flags,

@@ -7,8 +7,7 @@ namespace PdfDigSigSub {
 
 // WynModule for callers whose standard streams differ from those of this library. Input documents come by
 // callback, or as bytes in the functions whose names end in 2. Output documents go to a callback. The
-// operations are those of WynModule. When an operation returns, its output has received everything. If the
-// output refused anything, the operation has failed.
+// operations are those of WynModule. When an operation succeeds, its output has received everything.
 class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
     static bool isJapaneseSub();  // whether messages are in Japanese

@@ -14,9 +14,9 @@ struct SettingsUser {
         std::filesystem::create_directories(home);
     }
 
-    // A new certificate with its key, in the personal store. Gives its fingerprint.
+    // Puts a new certificate with its key into the personal store. Returns the certificate's fingerprint.
     std::string makeCertificate(const std::string& name) const;
-    // What WynCmd prints with these words.
+    // Runs WynCmd with these arguments, and returns what it prints.
     std::string wynCmd(const std::vector<std::string>& words) const;
 
     TemporaryFolder folder;
@@ -31,7 +31,7 @@ private:
 };
 
 // Opens the sheet and lets `use` work in it. When `use` leaves the sheet open, "Save & Quit" closes it.
-// `answers` are for the dialogs on the way. Returns the exit code.
+// `answers` are for the dialogs that open meanwhile. Returns the exit code.
 int useSheet(const quillmark::setting::StartOptions& options, const std::function<void(QWidget& sheet)>& use,
              std::deque<Answers::Answer> answers = {});
 

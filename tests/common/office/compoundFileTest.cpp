@@ -232,7 +232,7 @@ TEST(CompoundFile, CopiesStreamsToFiles) {
     EXPECT_EQ(readFile(path), "content");
 }
 
-// Each case writes a wrong number into the file.
+// Each case but the first writes a wrong number into the file.
 TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
     const std::string good = buildCompound({{u"A", std::string(5000, 'a')}, {u"B", std::string(300, 'b')}});
     const auto number = [&](std::size_t offset) {
@@ -248,7 +248,7 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
         std::uint32_t value;
         int width;
         bool opens;
-        std::size_t a, b;  // what can be read of the streams; npos: none opens
+        std::size_t a, b;  // how many bytes of A and B can be read; npos: it doesn't open
     } cases[] = {
         {"nothing", 0x28, 0, 4, true, 5000, 300},
         {"sector shift 0", 0x1E, 0, 2, false, 0, 0},
@@ -316,7 +316,7 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
     JZStreamIOobj endlessDevice(&endless);
     EXPECT_FALSE(OleCompFile().OLEopen(&endlessDevice));
 
-    // The directory goes on in all the sectors that the FAT has numbers for, but the file has only a few.
+    // The FAT gives the directory thousands of sectors, but the file has only a few.
     std::string small = buildCompound({{u"A", "a"}}, {.sectorShift = 16});
     const std::size_t numbers = 0x10000 * (std::size_t{1} + static_cast<unsigned char>(small[0x4C]));
     std::string links;

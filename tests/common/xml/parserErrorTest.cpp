@@ -2,8 +2,8 @@
 
 #include "eventList.h"
 
-// Each error with its text and place, as it is thrown; all errors of the document, as a callback gets them;
-// and what is read in spite of them.
+// Each case has a document, the position of its first error, all errors that the parser reports, and what it
+// reads in spite of them. A parser that doesn't report errors throws the first one.
 TEST(XmlParserErrors, AreThrownOrReported) {
     struct {
         const char* document;
@@ -214,7 +214,8 @@ TEST(XmlParserErrors, AreThrownOrReported) {
 
         std::string first = reported.errors.substr(0, reported.errors.find('\n'));
         if (first.starts_with("77")) {
-            first.replace(0, 4, first.starts_with("7709") ? "6173" : "6174");  // warnings are errors then
+            // A warning that is thrown has the code of an error.
+            first.replace(0, 4, first.starts_with("7709") ? "6173" : "6174");
         }
         EXPECT_EQ(listEvents(expected.document).errors, first + "\n" + expected.position);
     }

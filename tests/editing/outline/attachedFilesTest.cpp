@@ -76,7 +76,7 @@ TEST(AttachedFiles, ComeBackAsTheyWere) {
     read.fileName = "b";
     EXPECT_TRUE(operation.setFAttachData(read));
     operation.forget();
-    EXPECT_TRUE(contentOf(read) == content);  // which outlives the operation
+    EXPECT_TRUE(contentOf(read) == content);  // the content outlives the operation
     again.editor.setDocument(again.editor.getDocument());
     EXPECT_TRUE(again.editor.findFirstAnnot(1).getFAttachData(read));
     EXPECT_EQ(read.fileName, "b");

@@ -22,7 +22,8 @@ struct Pixels {
     int red = 0, pink = 0, blue = 0, green = 0, black = 0, all = 0;
 };
 
-// A page of 200 by 100 points, one pixel each, with one annotation in the middle.
+// Draws a page with one annotation, and counts the pixels of each colour. The page has 200 by 100 points, and
+// each point is one pixel.
 Pixels pixelsOf(const AnnotBaseData& base, const MarkUpAnnot& markUp,
                 const std::function<bool(CAnnotsOperation&)>& set) {
     PdfBuilder pdf = PdfBuilder::withPages(1);

@@ -54,7 +54,7 @@ Bytes encodeLzw(const Bytes& data, LzwSample sample) {
             continue;
         }
         writer.write(table[text], width);
-        // The decoder knows this entry one code later, so the width follows the entry before it.
+        // The decoder learns this entry one code later, so the width doesn't depend on this entry yet.
         if (next < 4096) {
             if (next + (sample.earlyChange ? 1U : 0U) == 1U << width && width < 12) {
                 ++width;

@@ -15,7 +15,8 @@ using namespace PDF_Base;
 
 namespace {
 
-// Two pages, 3 and 5, with contents in 4 and 6 and these entries in both.
+// A document with two pages, which are the objects 3 and 5. Both pages have these entries. The objects 4 and
+// 6 are streams with contents. /Contents can also name the objects 10 to 13.
 PdfBuilder twoPages(const std::string& entries) {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     for (const int number : {3, 5}) {
@@ -131,7 +132,7 @@ TEST(PageResources, OneNameForEachReference) {
 }
 
 // Contents may restore states ("Q") that nobody has saved, or save states ("q") that nobody restores. Viewers
-// accept both, so the operators around the contents have to make up for it.
+// accept both. So the operators in front of the contents and behind them have to add what is missing.
 TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
     const struct {
         std::string contents, before, after;
@@ -174,7 +175,7 @@ TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
     OpenDocument open(hostile.build());
     EXPECT_THROW(open.document.getPage(1)->savePageContentState(), Failure);
 
-    // Two kilobytes of compressed blanks.
+    // A few kilobytes that unpack to 150 MB of blanks.
     std::string packed(150'000'000, ' ');
     for (int i = 0; i < 2; ++i) {
         const auto bytes =

@@ -103,7 +103,7 @@ TEST(AES, PublishedBlocks) {
         EXPECT_EQ(decrypt.decryptBlocks(out.data(), 128, out.data()), 128);
         EXPECT_EQ(out, plain);
     }
-    // One-bit feedback also decrypts when it was set up to encrypt.
+    // In the mode with one-bit feedback, a cipher that was set up to encrypt can also decrypt.
     AESCipher feedback;
     std::string out(16, '\0');
     feedback.init(2, 0, sampleKey.data(), 0, sampleVector.data());

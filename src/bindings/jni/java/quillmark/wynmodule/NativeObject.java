@@ -18,7 +18,10 @@ abstract class NativeObject implements AutoCloseable {
     // Makes the native object. This isn't public, since a second call would lose the first object.
     abstract void init();
 
-    /** Ends the native object. Every later call throws a {@link WynModuleException} with the code -2002. */
+    /**
+     * Frees the native object. Getters, setters and operations that are called later throw a
+     * {@link WynModuleException} with the code -2002.
+     */
     public abstract void terminateSub();
 
     /** Does the same as {@code terminateSub()}; a second call does nothing. */
