@@ -1,6 +1,6 @@
 // The first byte of the input tells how many edits follow. Each edit has four bytes. The rest is the document
-// to edit. Edits that need the record of a bookmark or annotation begin with that of the first bookmark, or
-// of the first annotation on page 1.
+// to edit. The edits of bookmarks and annotations start from the records of the first bookmark and of the
+// first annotation on page 1.
 
 #include <cstddef>
 #include <cstdint>

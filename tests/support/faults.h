@@ -22,8 +22,8 @@ struct Faults {
     bool wereReached() const { return failing > 0 && seen >= failing; }
 };
 
-// A stream that is read in blocks of 512 bytes. Each block counts as an access, and so does each change of
-// the position.
+// A stream that is read in blocks of 512 bytes. Each block counts as an access, and so does each call of
+// seekg() or tellg().
 class FaultyInput : public std::istream {
 public:
     FaultyInput(Faults& faults, std::string content);

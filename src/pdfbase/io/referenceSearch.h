@@ -8,9 +8,9 @@
 
 namespace PDF_Base {
 
-// Finds the object numbers in the references of a text, such as 12 in "12 0 R". The objects in the
-// text aren't parsed. So the search may also find numbers that no reference has, for example in compressed
-// data or in strings.
+// Finds the object numbers in the references of a text, such as 12 in "12 0 R". The objects in the text
+// aren't parsed. So the search may also find numbers that no reference has, for example in compressed data or
+// in strings.
 class ReferenceSearch {
 public:
     // Sets the element of `named` for each number that is found. The list grows as far as it must.

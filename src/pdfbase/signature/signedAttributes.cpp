@@ -20,8 +20,7 @@ namespace {
 
 using ObjectOwner = CryptoOwner<ASN1_OBJECT, ASN1_OBJECT_free>;
 
-// The two types below aren't registered in libcrypto, because that would change libcrypto for the whole
-// process.
+// These two types aren't registered in libcrypto, because that would change libcrypto for the whole process.
 ObjectOwner stringType() {
     return ObjectOwner(OBJ_txt2obj("1.2.3.4.5", 1));
 }
