@@ -201,6 +201,16 @@ struct SigningContext::Attempt {
     std::size_t size = 0;  // the size of a signature that is too long for its room
 };
 
+// Whether the caller knows the owner's password: he has opened the document with it, or this is it.
+bool SigningContext::isOwner(const std::string& password) const {
+    if (state_.document->isOpenedByOwner()) {
+        return true;
+    }
+    std::istream source(state_.source->rdbuf());
+    return PDF_Base::OpenedDocument(source, {.password = password}, PDF_Base::OpenedFor::LOOKING)
+        .isOpenedByOwner();
+}
+
 // A signed document can only get an update behind its end, and such an update cannot change the protection of
 // the document.
 void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients) {
@@ -223,6 +233,9 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     }
     auto protection = protectionFor(settings, *state_.document, isForRecipients ? recipients : nullptr);
     if (!state_.isSigned) {
+        if (!isForRecipients && !isOwner(protection.ownerPassword)) {
+            throwError(QM_ERROR_OWNER_PASSWORD);
+        }
         state_.form->protect(std::move(protection));
     }
     (isForRecipients ? state_.isCertificateEncrypted : state_.isPasswordEncrypted) = true;

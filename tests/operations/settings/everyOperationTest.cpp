@@ -78,12 +78,12 @@ QmFileInfo settingsWith(const std::function<void(QmFileInfo&)>& set) {
     return settings;
 }
 
-void protect(QmFileInfo& settings) {
+void protect(QmFileInfo& settings, const char* ownerPassword = "o") {
     settings.setEncryption(true);
     settings.setHaveUserPassword(true);
     settings.setUserPassword("u");
     settings.setHaveOwnerPassword(true);
-    settings.setOwnerPassword("o");
+    settings.setOwnerPassword(ownerPassword);
     settings.setDocPrint(PRINT_LOW_RESOLUTION);
 }
 
@@ -177,13 +177,15 @@ TEST(EveryOperation, GivesTheSameSettings) {
     }
 }
 
-// Somebody reads the settings without the owner's password, and writes them back.
+// Somebody reads the settings without the owner's password, and writes them back, or writes others.
 TEST(EveryOperation, KeepsAnOwnersPasswordThatTheSettingsLack) {
     for (const std::string user : {"", "u"}) {
         const std::string source = protectPdf(sourcePdf().build(), user, "o", {"128", "--print=none"});
         const QmFileInfo settings = infoOf(source, user.c_str());
-        QmFileInfo more = settings;
+        QmFileInfo more = settings, known, another;
         more.setDocPrint(PRINT_ALL);
+        protect(known);
+        protect(another, "x");
         for (const Operation& operation : operations) {
             for (const std::string& given : {std::string("o"), user}) {
                 SCOPED_TRACE(std::string(operation.name) + ", user's '" + user + "', given '" + given + "'");
@@ -195,8 +197,12 @@ TEST(EveryOperation, KeepsAnOwnersPasswordThatTheSettingsLack) {
                     EXPECT_EQ(protectionOf(file, "o"), protectionOf(source, "o"));
                     EXPECT_EQ(protectionOf(file, user), protectionOf(source, user));
                 }
-                EXPECT_EQ(codeOf([&] { written(operation, source, given.c_str(), more); }),
-                          given == "o" ? 0 : 3002);
+                for (const QmFileInfo& other : {more, QmFileInfo(), another}) {
+                    EXPECT_EQ(codeOf([&] { written(operation, source, given.c_str(), other); }),
+                              given == "o" ? 0 : 3002);
+                }
+                EXPECT_EQ(codeOf([&] { written(operation, source, given.c_str(), known); }),
+                          isEnough ? 0 : 3002);
             }
             EXPECT_EQ(codeOf([&] { written(operation, sourcePdf().build(), "", settings); }), 3002);
         }
