@@ -82,29 +82,25 @@ void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istre
     });
 }
 
-SharedDocument openMarked(std::istream& input, const std::string& password) {
-    return openDocument(input, password, NeededPassword::ANY, failures::readInfo,
-                        PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
-}
-
-// Throws 3002 when the password that opened the document isn't enough for marking it. The owner's password is
-// always enough. The user's password is enough when the document may be edited and the output keeps its
-// protection.
-void checkRights(const SharedDocument& document, const QmFileInfo& settings) {
+// Throws 3002 when the password isn't enough for marking the document. The owner's password is always enough.
+// The user's password is enough when the document may be edited and the output keeps its protection.
+SharedDocument openMarked(std::istream& input, const std::string& password, const QmFileInfo& settings) {
+    auto document = openDocument(input, password, NeededPassword::ANY, failures::readInfo,
+                                 PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);
     QmFileInfo found;
     describe(document, found);
     const bool isEditable = found.getDocEdit() == EDIT_ALL_BUT_ASSEMBLE || found.getDocEdit() == EDIT_ALL;
     if (!document->isOpenedByOwner() && (!isEditable || settings.getEncryption())) {
         throwError(QM_ERROR_OWNER_PASSWORD);
     }
+    return document;
 }
 
 }  // namespace
 
 std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
                           std::ostream& output, const QmWaterMarkInfo& info, const QmFileInfo& settings) {
-    const auto document = openMarked(input, password);
-    checkRights(document, settings);
+    const auto document = openMarked(input, password, settings);
     InputDocument source = mark.open();
     stamp(document, mark.type, source.fromStart(), mark.password, output, info, settings);
     return document->warning();
@@ -114,7 +110,7 @@ void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password
                                 WATERMARK_IMAGE_TYPE type, std::istream& source,
                                 const std::string& sourcePassword, int sourceLength, std::ostream& output,
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
-    const auto document = openMarked(input, usedPassword(password, length));
+    const auto document = openMarked(input, usedPassword(password, length), settings);
     stamp(document, type, source, usedPassword(sourcePassword, sourceLength), output, info, settings);
     warning_ = document->warning();
 }

@@ -99,4 +99,11 @@ TEST(AddWaterMark, TellsWhyItFails) {
     QmFileInfo protection = plain();
     protection.setEncryption(true);
     EXPECT_EQ(codeOf([&] { stamp(editable, "", png, {}, protection); }), 3002);
+    std::istringstream input(editable), source(png);
+    std::ostringstream output;
+    EXPECT_EQ(codeOf([&] {
+                  QmToolkit().addWaterMarkSub(input, "", 0, WATERMARK_PNG, source, "", 0, output,
+                                              QmWaterMarkInfo(), protection);
+              }),
+              3002);
 }
