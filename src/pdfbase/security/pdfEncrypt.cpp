@@ -142,7 +142,8 @@ std::optional<PdfCommon::Protection> PDFEncrypt::request() const {
     const B_EncryptType cipher = settingsChanged_ || !source_.filters ? cipher_ : source_.cipher;
     protection.method = cipher == ENCRYPT_AES ? PdfCommon::METHOD_AES : PdfCommon::METHOD_RC4;
     protection.encryptsMetadata = encryptMetadata_;
-    if (filterType_ == FILTER_PUBLIC_KEY) {
+    const bool hasPassword = (requested_ & (requestUserPassword | requestOwnerPassword)) != 0;
+    if (filterType_ == FILTER_PUBLIC_KEY || (!recipients_.empty() && !hasPassword)) {
         protection.recipients = recipients_;
         return protection;
     }

@@ -70,8 +70,8 @@ public:
     bool setUserPwd(const unsigned char* password, unsigned length);
     bool setOwnerPwd(const unsigned char* password, unsigned length);
     void setPermission(int permissions);
-    // Adds to the earlier recipients. The recipients count only when the filter type is FILTER_PUBLIC_KEY;
-    // see setFilterType().
+    // Adds to the earlier recipients. When the output gets a password, too, the filter type tells which of
+    // the two counts: the recipients only after setFilterType(FILTER_PUBLIC_KEY).
     bool setPKIEnkey(const B_PKIProperty* recipients, int count);
     void setNoneEncrypt() { requested_ |= requestPlain; }
     void setFilterType(B_ENCRYPT_FILTER_TYPE type) { filterType_ = type; }

@@ -283,6 +283,12 @@ TEST(SavedSecurity, ForCertificates) {
     EXPECT_EQ(loadFor(wrong, next, first), LOAD_NO_MATCHING_KEY);
     next.seekg(0);
     EXPECT_EQ(loadFor(wrong, next, second), LOAD_DONE);
+
+    const Recipients alone = {{first.certificateHandle(), -4}};
+    OpenDocument other(sample().build());
+    other.document.getEncrypt()->setPKIEnkey(alone.data(), 1);
+    std::istringstream forFirst(saved(other.document, false));
+    EXPECT_EQ(loadFor(wrong, forFirst, second), LOAD_NO_MATCHING_KEY) << "without a filter type";
 }
 
 TEST(SavedSecurity, CertificatesWithPdfBox) {
