@@ -8,6 +8,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/syntax/hexText.h"
 #include "pdfbase/syntax/readBytes.h"
 #include "platform/textEncoding.h"
@@ -47,9 +48,27 @@ std::string subtypeName(const std::string& subtype) {
     return name;
 }
 
+// Makes the stream choose the filter by which the document encrypts its attached files. Has no effect when
+// the document encrypts them like its other streams, or not at all.
+void chooseEncryption(PDFDictionary& parameters, PDFDocument& document) {
+    const auto& filters = document.getEncrypt()->source().filters;
+    if (!filters || filters->attachmentFilter.empty()) {
+        return;
+    }
+    const auto choice = makeObject<PDFDictionary>("/CryptFilterDecodeParms");
+    putName(*choice, "/Name", filters->attachmentFilter);
+    const auto names = makeObject<PDFObjectArray>(), choices = makeObject<PDFObjectArray>();
+    appendTo(*names, new PDFName("/Crypt"));
+    appendTo(*names, parameters.getValueOf("/Filter"));
+    appendTo(*choices, choice.get());
+    appendTo(*choices, new PDFNull);
+    parameters.put("/Filter", names.get());
+    parameters.put("/DecodeParms", choices.get());
+}
+
 // Returns a compressed stream with the first `length` bytes of the source. Returns null when the source has
 // fewer bytes than `length`, or when compressing fails.
-PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t length) {
+PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t length, PDFDocument& document) {
     source.clear();
     source.seekg(0);
     std::vector<std::uint8_t> packed;
@@ -71,6 +90,7 @@ PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t leng
     details->setValue("/Size", size);
     parameters->put("/Params", details.get());
     putName(*parameters, "/Filter", "/FlateDecode");
+    chooseEncryption(*parameters, document);
     const auto stream = makeObject<PDFStream>(parameters.get());
     stream->storeContent(std::move(packed));
     return PDFSmartPtr<PDFObject>(stream.get());
@@ -151,7 +171,7 @@ FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& want
         return {};
     }
     FileChange change;
-    change.embedded = newEmbeddedStream(*source, length);
+    change.embedded = newEmbeddedStream(*source, length, *annotation.getDoc());
     change.isPossible = change.embedded != nullptr;
     return change;
 }

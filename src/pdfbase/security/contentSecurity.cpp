@@ -178,6 +178,7 @@ SourceSecurity readSecurity(const PDFDictionary& encrypt, const IndirectObj& obj
             filters.strings = named->strings;
             filters.streams = named->streams;
             filters.methods = named->methods;
+            filters.attachmentFilter = named->attachmentFilter;
             const PDFDictionary* const filter = named->streamFilter;
             const auto* const recipients =
                 filter ? objectAs<PDFObjectArray>(filter->getValueOf("/Recipients")) : nullptr;

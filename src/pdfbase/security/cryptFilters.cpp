@@ -124,6 +124,11 @@ std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt) {
     if (!take(streamName, result.streams) || !take(chosen("/StrF"), result.strings)) {
         return std::nullopt;
     }
+    const auto attachments = result.methods.find(nameIn(encrypt, "/EFF"));
+    if (result.streams == ENCRYPT_NONE && attachments != result.methods.end() &&
+        attachments->second != ENCRYPT_NONE) {
+        result.attachmentFilter = attachments->first;
+    }
     // When only attachments are encrypted, the streams' filter is /Identity, which has no dictionary. Then
     // the recipients stand in a filter with a usual name.
     for (const std::string& name : {streamName, std::string("/StdCF"), std::string("/DefaultCryptFilter")}) {

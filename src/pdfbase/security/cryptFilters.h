@@ -23,19 +23,23 @@ struct CryptFilters {
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;
     std::map<std::string, B_EncryptType> methods = {};  // by the filters' names, with their slash
+    // The filter that new attached files must choose for themselves. Empty unless the document encrypts its
+    // attached files, but not its other streams.
+    std::string attachmentFilter = {};
 
     // The method for the data of an object's stream, whose dictionary is `stream`. When `stream` is null, the
     // method for the object's strings.
     B_EncryptType methodFor(const IndirectObj& object, const PDFDictionary* stream) const;
 };
 
-// The filters that an /Encrypt dictionary with /V 4 names under /CF, /StmF and /StrF. readNamedFilters()
-// returns no value when a filter uses a method that we don't know, or when the dictionary names a filter that
-// is missing.
+// The filters that an /Encrypt dictionary with /V 4 names under /CF, /StmF, /StrF and /EFF.
+// readNamedFilters() returns no value when a filter uses a method that we don't know, or when /StmF or /StrF
+// names a filter that is missing.
 struct NamedFilters {
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;
     std::map<std::string, B_EncryptType> methods;
+    std::string attachmentFilter;  // see CryptFilters
     // The filter that may hold /Recipients and /EncryptMetadata. It belongs to the /Encrypt dictionary. Null
     // when there is no such filter.
     const PDFDictionary* streamFilter = nullptr;

@@ -3,8 +3,10 @@
 #include <fstream>
 
 #include "openToolkit.h"
+#include "pdfbase/codecs/filterChain.h"
 #include "support/environmentVariable.h"
 #include "support/pdfBuilder.h"
+#include "support/protectedPdf.h"
 #include "support/shownPages.h"
 
 using namespace QMPlexaCP;
@@ -222,6 +224,36 @@ TEST(Annotations, HaveFiles) {
     writeFile(folder.file("old"), "old");
     EXPECT_EQ(info.writeAttachedFile(folder.file("old")), 161);
     EXPECT_EQ(readFile(folder.file("old")), "old");
+}
+
+TEST(Annotations, HaveEncryptedFilesWhereOnlyFilesAre) {
+    const std::string text = "the attached text";
+    const auto packed =
+        PDF_Base::packWithFlate({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    for (const std::string filter : {"/EFF/StdCF", ""}) {
+        SCOPED_TRACE(filter);
+        std::string file = protectPdf(twoPages(), "", "owner", {"128", "--use-aes=y"});
+        // The length stays the same.
+        const std::string event = "/AuthEvent /DocOpen ", chosen = "/StmF /StdCF /StrF /StdCF";
+        std::string identity = filter + "/StmF/Identity/StrF/Identity";
+        identity.resize(event.size() + chosen.size(), ' ');
+        file.replace(file.find(chosen), chosen.size(), identity);
+        file.erase(file.find(event), event.size());
+
+        OpenToolkit open(file, "owner");
+        QmAnnotInfo info = described(ANNOT_TYPE_FILE_ATTACHMENT);
+        std::istringstream content(text);
+        info.readAttachedFile(content);
+        ASSERT_TRUE(open.toolkit.createAnnot(1, info));
+        const std::string written = open.write(plain());
+        EXPECT_EQ(written.find(std::string(packed->begin(), packed->end())) == std::string::npos,
+                  !filter.empty());
+        OpenToolkit again(written, "owner");
+        std::ostringstream read;
+        ASSERT_TRUE(again.toolkit.enumAnnot(1, info));
+        EXPECT_EQ(info.writeAttachedFile(read), 0);
+        EXPECT_EQ(read.str(), text);
+    }
 }
 
 TEST(Annotations, EndWithTheirDocument) {
