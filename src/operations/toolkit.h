@@ -241,9 +241,10 @@ public:
     // --- output, as often as wanted. outputDigsign() writes the document as it is now. outputSignDigsign()
     // also signs the field to which `info` belongs. Only one field of an open document can be signed. To sign
     // another field, open the output with inputDigsign(). Of `settings`, only the protection and the
-    // arrangement for the web have an effect. Who opened the document without the owner's password can't
-    // change its passwords and permissions: that throws 3002. `recipients` are the certificates for which the
-    // output is encrypted; null for none.
+    // arrangement for the web have an effect. Other passwords or permissions for a protected document take
+    // its owner's password, in inputDigsign() or in `settings`; without it, the functions throw 3002.
+    // `recipients` are the certificates for which the output is encrypted. When it is null or empty, the
+    // passwords in `settings` count.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);
