@@ -184,6 +184,7 @@ int PDFReader::readDocument() {
     }
     document_.source.unpacking = UnpackingBudget(sourceLength_);
     reading_ = ReadingBudget(sourceLength_);
+    searching_ = ReadingBudget(sourceLength_);
     cursor_ = std::make_unique<ByteCursor>(*source_);
     contents_ = std::make_unique<SourceContents>(*source_);
 
@@ -342,14 +343,10 @@ PDFSmartPtr<PDFObject> PDFReader::readAtOffset(const IndirectObj& reference, XRe
 // follows. Otherwise the content ends at an "endstream" that is only a few bytes before or behind the stated
 // end. If there is none, the content ends at the first "endstream" or "endobj" behind its start. If there is
 // none either, the stated length counts.
-std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated) {
-    if (searched_ > 4 * sourceLength_) {  // contents overlap, or were read again and again
-        return stated;
-    }
-    const PositionGuard guard(*cursor_);
+std::int64_t PDFReader::findLength(std::int64_t start, std::int64_t stated) {
     cursor_->seek(start + stated);
     const bool isClosed = isContentEnd(*cursor_);
-    searched_ += cursor_->position() - start - stated;
+    searching_.take(cursor_->position() - start - stated);
     if (isClosed || isAt(*cursor_, "endobj")) {
         return stated;
     }
@@ -364,7 +361,7 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     while (end < 0 && cursor_->skipBehind("end")) {
         end = isAt(*cursor_, "stream") || isAt(*cursor_, "obj") ? cursor_->position() - 3 : -1;
     }
-    searched_ += cursor_->position() - start;
+    searching_.take(cursor_->position() - start);
     if (end < 0) {
         return stated;
     }
@@ -375,6 +372,22 @@ std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated)
     end -= isBefore('\n') ? 1 : 0;
     end -= isBefore('\r') ? 1 : 0;
     return end - start;
+}
+
+// Returns the same as findLength(). In most files "endstream" follows at once. Otherwise the end is searched
+// only once, however often the object is read.
+std::int64_t PDFReader::lengthOfContent(std::int64_t start, std::int64_t stated) {
+    const PositionGuard guard(*cursor_);
+    cursor_->seek(start + stated);
+    cursor_->skip('\r');
+    cursor_->skip('\n');
+    if (isAt(*cursor_, closing)) {
+        return stated;
+    }
+    const std::pair place(start, stated);
+    const auto known = lengths_.find(place);
+    return known != lengths_.end() ? known->second
+                                   : lengths_.emplace(place, findLength(start, stated)).first->second;
 }
 
 // Finds the content of a stream. The cursor must stand behind the dictionary. No value means that no content

@@ -73,6 +73,7 @@ private:
     PDFSmartPtr<PDFObject> readAtOffset(const IndirectObj& reference, XRefEntry& entry, bool decrypt);
     PDFSmartPtr<PDFObject> readStreamBody(PDFDictionary& dictionary, const IndirectObj& reference,
                                           bool decrypt);
+    std::int64_t findLength(std::int64_t start, std::int64_t stated);
     std::int64_t lengthOfContent(std::int64_t start, std::int64_t stated);
     PDFSmartPtr<PDFObject> readFromObjectStream(unsigned number, XRefEntry& entry);
 
@@ -81,8 +82,10 @@ private:
     PDFDocImpl& document_;
     std::int64_t sourceLength_ = 0;
     std::int64_t headerOffset_ = 0;
-    ReadingBudget reading_;      // for all objects
-    std::int64_t searched_ = 0;  // bytes that were looked through for the ends of contents
+    ReadingBudget reading_;    // for all objects
+    ReadingBudget searching_;  // for the search for the ends of contents
+    // The real lengths of contents that were searched, by their starts and stated lengths.
+    std::map<std::pair<std::int64_t, std::int64_t>, std::int64_t> lengths_;
     std::unique_ptr<ByteCursor> cursor_;
     int cursorUses_ = 0;
     std::unique_ptr<SourceContents> contents_;

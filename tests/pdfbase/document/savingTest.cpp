@@ -183,6 +183,17 @@ TEST(Saving, LeavesOutWhatWentWithThePages) {
     EXPECT_EQ(whole.find("(Old)"), std::string::npos);
 }
 
+// Each save reads the content again, and has to find its end.
+TEST(Saving, AContentWithAWrongLengthAsOftenAsAsked) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    const std::string content = std::string(1'000'000, ' ') + "0 g";
+    pdf.objects[4] = "<</Length 0>>stream\n" + content + "\nendstream";
+    OpenDocument open(pdf.build());
+    for (int count = 1; count <= 10; ++count) {
+        EXPECT_TRUE(saved(open.document, false).find(content) != std::string::npos) << count;
+    }
+}
+
 TEST(Saving, DecodedContentsStayReadable) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     // Two rows of three bytes, the second as difference to the first (PNG "up").

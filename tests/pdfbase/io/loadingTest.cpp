@@ -294,20 +294,27 @@ TEST(Loading, CountsWhatSectionsUnpackOnTheWay) {
     }
 }
 
-// These texts lack their closing brackets, so each text goes on to the end of the file. Reading many such
-// texts would take very long.
+// These texts and contents lack their ends, so each of them goes on to the end of the file. Reading many such
+// objects would take very long.
 TEST(Loading, ReadsObjectsThatLieInEachOtherForAWhile) {
-    PdfBuilder builder = PdfBuilder::withPages(1);
-    constexpr unsigned last = 60;
-    for (unsigned number = 10; number <= last; ++number) {
-        builder.objects[static_cast<int>(number)] = "(" + std::string(50'000, ' ');
+    for (const std::string start : {"(", "<</Length 0>>stream\n"}) {
+        PdfBuilder builder = PdfBuilder::withPages(1);
+        constexpr unsigned last = 60;
+        for (unsigned number = 10; number <= last; ++number) {
+            builder.objects[static_cast<int>(number)] = start + std::string(50'000, ' ');
+        }
+        std::string file = builder.build();
+        for (std::size_t at = file.find("endobj"); at != std::string::npos; at = file.find("endobj", at)) {
+            file.replace(at, 6, 6, ' ');
+        }
+        Loaded loaded(file);
+        ASSERT_EQ(loaded.result, LOAD_DONE);
+        EXPECT_TRUE(loaded.object(last));
+        EXPECT_THROW(
+            for (unsigned number = 10; number < last; ++number) { loaded.object(number); },
+            std::runtime_error);
+        EXPECT_THROW(loaded.object(last - 1), std::runtime_error);  // null would mean that it is missing
     }
-    Loaded loaded(builder.build());
-    ASSERT_EQ(loaded.result, LOAD_DONE);
-    EXPECT_TRUE(loaded.object(last));
-    EXPECT_THROW(
-        for (unsigned number = 10; number < last; ++number) { loaded.object(number); }, std::runtime_error);
-    EXPECT_THROW(loaded.object(4), std::runtime_error);  // null would mean that object 4 is missing
 }
 
 // A "%" stands in front of each section, so the earlier sections take it for a comment. That is why each
