@@ -24,11 +24,12 @@ JudgingState& judgingState(PDFDocument& document) {
     return *state;
 }
 
-const std::vector<StatedRange>& rangesIn(PDFDocument& document) {
-    auto& known = judgingState(document).ranges;
+const std::vector<StatedRange>& rangesIn(PDFDocument& document, RangeSearch::Place place) {
+    JudgingState& state = judgingState(document);
+    auto& known = place == RangeSearch::BEHIND_NAME ? state.ranges : state.rangeObjects;
     if (!known) {
         std::istream& file = *document.getIstream();
-        RangeSearch search;
+        RangeSearch search(place);
         const bool isRead = readRange(file, 0, lengthOf(file), [&search](std::string_view block) {
             search.take(block);
             return true;

@@ -25,8 +25,8 @@ struct DocumentSignature;
 struct JudgingState {
     explicit JudgingState(std::int64_t length);  // takes the length of the file
 
-    std::optional<std::vector<StatedRange>> ranges;      // see rangesIn()
-    std::shared_ptr<const SignedRevision> lastRevision;  // the last revision that was asked for
+    std::optional<std::vector<StatedRange>> ranges, rangeObjects;  // see rangesIn()
+    std::shared_ptr<const SignedRevision> lastRevision;            // the last revision that was asked for
     DigestedStarts digestedStarts;
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;
     std::optional<std::set<unsigned>> shownObjects;  // numbers of the objects that notes refer to
@@ -35,7 +35,9 @@ struct JudgingState {
 
 JudgingState& judgingState(PDFDocument& document);
 
-// All values of /ByteRange in the file that the document was loaded from. The file is searched only once.
-const std::vector<StatedRange>& rangesIn(PDFDocument& document);
+// All values of /ByteRange in the file that the document was loaded from. For each place, the file is
+// searched only once.
+const std::vector<StatedRange>& rangesIn(PDFDocument& document,
+                                         RangeSearch::Place place = RangeSearch::BEHIND_NAME);
 
 }  // namespace PDF_Base

@@ -10,8 +10,7 @@ namespace PDF_Base {
 
 namespace {
 
-constexpr std::string_view name = "/ByteRange";
-constexpr std::size_t longest = 512;  // the name with the numbers behind it
+constexpr std::size_t longest = 512;  // the word with the numbers behind it
 
 }  // namespace
 
@@ -32,16 +31,17 @@ std::vector<StatedRange> RangeSearch::finish() {
     return std::move(found_);
 }
 
-// Searches for names that begin before `end`.
+// Searches for words that begin before `end`.
 void RangeSearch::search(std::size_t end) {
+    const std::string_view word = place_ == BEHIND_NAME ? "/ByteRange" : " obj";
     const char* const start = text_.data();
-    const std::size_t reached = std::min(end + name.size() - 1, text_.size());
+    const std::size_t reached = std::min(end + word.size() - 1, text_.size());
     const char* at = start;
     while (const void* const next =
-               memmem(at, reached - static_cast<std::size_t>(at - start), name.data(), name.size())) {
-        at = static_cast<const char*>(next) + name.size();
+               memmem(at, reached - static_cast<std::size_t>(at - start), word.data(), word.size())) {
+        at = static_cast<const char*>(next) + word.size();
         const auto behind = static_cast<std::size_t>(at - start);
-        ByteCursor cursor(std::string_view(text_).substr(behind, longest - name.size()));
+        ByteCursor cursor(std::string_view(text_).substr(behind, longest - word.size()));
         skipSpace(cursor);
         std::int64_t numbers[4] = {-1, -1, -1, -1};
         if (cursor.skip('[')) {
@@ -49,8 +49,10 @@ void RangeSearch::search(std::size_t end) {
                 number = readInteger(cursor).value_or(-1);
             }
         }
-        found_.push_back(
-            {textStart_ + static_cast<std::int64_t>(behind), numbers[1], numbers[2], numbers[3]});
+        if (place_ == BEHIND_NAME || numbers[3] >= 0) {
+            found_.push_back(
+                {textStart_ + static_cast<std::int64_t>(behind), numbers[1], numbers[2], numbers[3]});
+        }
     }
     text_.erase(0, end);
     textStart_ += static_cast<std::int64_t>(end);

@@ -11,7 +11,7 @@ namespace PDF_Base {
 
 // The value of a /ByteRange, wherever it stands: also in a text, or in an object that nothing refers to.
 struct StatedRange {
-    std::int64_t statedAt;                   // the position behind the name
+    std::int64_t statedAt;                   // the position behind the word that was searched for
     std::int64_t length1, offset2, length2;  // -1 when the number is missing
 };
 
@@ -19,12 +19,19 @@ struct StatedRange {
 // size, and finish() returns the ranges.
 class RangeSearch {
 public:
+    enum Place {
+        BEHIND_NAME,  // the values of all /ByteRange, also those that aren't four numbers
+        IN_OBJECT,    // objects that are an array of four numbers: a /ByteRange may refer to one
+    };
+    explicit RangeSearch(Place place = BEHIND_NAME) : place_(place) {}
+
     void take(std::string_view bytes);
     std::vector<StatedRange> finish();
 
 private:
     void search(std::size_t end);
 
+    const Place place_;
     std::string text_;            // what is still to be searched
     std::int64_t textStart_ = 0;  // the place of `text_` in the file
     std::vector<StatedRange> found_;

@@ -90,11 +90,17 @@ const Object* objectAround(const SignedRevision& revision, const CheckedByteRang
 // bytes between the two places have then moved, and references to objects there lead to other objects. The
 // /ByteRange that the signer wrote still tells where the hole was, because it is signed, too.
 bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
-    return std::ranges::any_of(rangesIn(document), [&range](const StatedRange& stated) {
+    const auto isElsewhere = [&range](const StatedRange& stated) {
         return stated.statedAt < range.end() && stated.length1 >= 0 &&
                stated.length1 + stated.length2 == range.length1 + range.length2 &&
                (stated.length1 != range.length1 || stated.offset2 != range.offset2);
-    });
+    };
+    const auto& ranges = rangesIn(document);
+    // Where a /ByteRange has no numbers, it may refer to an object that has them. Which one it was can't be
+    // told any more when objects have moved.
+    const bool hasOthers = std::ranges::any_of(ranges, [](const auto& stated) { return stated.length1 < 0; });
+    return std::ranges::any_of(ranges, isElsewhere) ||
+           (hasOthers && std::ranges::any_of(rangesIn(document, RangeSearch::IN_OBJECT), isElsewhere));
 }
 
 // Whether the signed bytes are a file of their own without the hole. Such a file has the same digest, so

@@ -654,9 +654,9 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     };
     // The reason of this signature holds another /ByteRange. When `difference` is 0, that covers as many
     // bytes as the real one, as if the hole had been elsewhere.
-    const auto withOtherRange = [](std::size_t difference) {
+    const auto withOtherRange = [](std::size_t difference, const std::string& start = "/ByteRange") {
         SignedFile file;
-        file.addField(std::string(detachedEntries) + "/Reason(/ByteRange [0 1 20001 999999])");
+        file.addField(detachedEntries + ("/Reason(" + start) + " [0 1 20001 999999])");
         const std::size_t rest = file.bytes.size() - holeSize - 1 + difference;
         file.bytes.replace(file.bytes.find("999999"), 6, std::to_string(1'000'000 + rest).substr(1));
         signWhole(file);
@@ -780,6 +780,9 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
 
         {"isMoved", "the range of another file", withOtherRange(1), valid},
         {"isMoved", "another place for the value", withOtherRange(0), invalid},
+        {"isMoved", "a reference to the range of another file",
+         withOtherRange(1, "/ByteRange 12 1 R 12 1 obj"), valid},
+        {"isMoved", "a reference to another place", withOtherRange(0, "/ByteRange 12 1 R 12 1 obj"), invalid},
 
         {"isOtherFile", "a comment behind the references", withSecondReferences("% nothing\n"), valid},
         {"isOtherFile", "other references", withSecondReferences("xref\n0 0\ntrailer<<>>\n"), invalid},
