@@ -13,15 +13,13 @@ namespace PDF_Base {
 
 namespace {
 
-// One of the two documents that are compared. Its strings may still be encrypted. To decrypt them, the number
-// of the object that holds them is needed.
+// One of the two documents that are compared. The strings in its signature dictionary may still be encrypted.
+// To decrypt them, the number of the object that holds them is needed. Objects that the dictionary refers to
+// have other numbers, so they are read decrypted.
 struct Side {
     PDFDocument& document;
     std::optional<IndirectObj> holder;  // none when the values are decrypted already
 
-    PDFSmartPtr<PDFObject> follow(PDFIndirect& reference) const {
-        return PDFSmartPtr<PDFObject>(document.parseIndirectObj(&reference, false));
-    }
     std::string plain(const PDFString& text) const {
         const auto decrypted = holder && document.isEncrypted()
                                    ? document.getEncrypt()->decrypt(*holder, text.bytes())
@@ -51,8 +49,14 @@ private:
         }
         if (auto* const reference = objectAs<PDFIndirect>(now)) {
             auto* const other = objectAs<PDFIndirect>(then);
-            return other && reference->getReference() == other->getReference() &&
-                   areEqual(now_.follow(*reference).get(), then_.follow(*other).get());
+            if (!other || reference->getReference() != other->getReference()) {
+                return false;
+            }
+            ++followed_;
+            const bool isSame =
+                areEqual(now_.document.parseIndirectObj(reference), then_.document.parseIndirectObj(other));
+            --followed_;
+            return isSame;
         }
         if (const auto* const dictionary = objectAs<PDFDictionary>(now)) {
             const auto* const other = objectAs<PDFDictionary>(then);
@@ -72,7 +76,8 @@ private:
         }
         if (const auto* const text = objectAs<PDFString>(now)) {
             const auto* const other = objectAs<PDFString>(then);
-            return other && (text->bytes() == other->bytes() || now_.plain(*text) == then_.plain(*other));
+            return other && (text->bytes() == other->bytes() ||
+                             (followed_ == 0 && now_.plain(*text) == then_.plain(*other)));
         }
         if (const auto* const name = objectAs<PDFName>(now)) {
             const auto* const other = objectAs<PDFName>(then);
@@ -85,7 +90,7 @@ private:
     const Side now_, then_;
     static constexpr int most = 100'000;  // some signatures name every field of a long form
     static constexpr int deepest = 100;
-    int compared_ = 0, depth_ = 0;
+    int compared_ = 0, depth_ = 0, followed_ = 0;
 };
 
 }  // namespace

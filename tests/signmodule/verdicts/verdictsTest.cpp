@@ -5,6 +5,7 @@
 #include <openssl/param_build.h>
 
 #include "digsign/verification/signedFile.h"
+#include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/security/pkcsio.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/syntax/hexText.h"
@@ -497,6 +498,37 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
                          std::to_string(moved.bytes.size() - rest) + "]>>";
     std::istringstream input(update.update(moved.bytes));
     EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_INVALID);
+}
+
+// In a protected document, an update writes a text again to which the signature refers. With AES, the same
+// text is encrypted differently each time.
+TEST_F(Verdicts, OnTextsThatAreEncryptedAgain) {
+    const auto protect = [](std::string file) {
+        return file.insert(file.rfind("/Root"),
+                           "/Encrypt<</Filter/Standard/V 4/R 4/Length 128/P -4/CF<</A<</CFM/AESV2>>>>/StrF/A"
+                           "/O<" +
+                               std::string(64, '0') + ">/U<c3a851ce4b34ea9b1e509eadc697723d" +
+                               std::string(32, '0') + ">>>");
+    };
+    SignedFile file;
+    OpenForm form(protect(file.bytes));
+    PDF_Base::PDFEncrypt& security = *form.document.getEncrypt();
+    security.keepSourceSecurity();
+    const auto withReason = [&](const std::string& text) {
+        PdfBuilder update;
+        update.objects[30] = '<' + hexDigits(security.encrypt({30, 0}, text)) + '>';
+        return protect(update.update(file.bytes));
+    };
+    file.bytes = withReason("I refuse");
+    file.addField(std::string(detachedEntries) + "/Reason 30 0 R");
+    file.bytes = protect(file.bytes);
+    signWhole(file);
+    EXPECT_EQ(judge(file.bytes), Expected());
+    for (const auto& [text, verdict] :
+         {std::pair("I refuse", WYN_VERIFY_MODIFIED), {"I agree", WYN_VERIFY_INVALID}}) {
+        std::istringstream input(withReason(text));
+        EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), verdict) << text;
+    }
 }
 
 // A signature may name all fields of a long form. The second list here contains itself, so it never ends.
