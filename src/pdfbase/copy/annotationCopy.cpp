@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/pageCopy.h"
@@ -54,6 +55,9 @@ public:
     }
 
     OwnAnnotations finish(PDFObjectArray& annotations, PDFIndirect& page) {
+        for (const auto& [field, kids] : newKids_) {
+            addKids(*field, kids);
+        }
         redirect(annotations);
         for (const auto& element : annotations.elements) {
             if (auto* const direct = objectAs<PDFDictionary>(element.get())) {
@@ -87,8 +91,8 @@ private:
         }
     }
 
-    // Copies a field, unless there is a copy already, and adds the copy of `kid` to it. The copy lists only
-    // kids that were copied, too, in the order of the original.
+    // Copies a field, unless there is a copy already, and remembers `kid` for it. The copy lists only kids
+    // that were copied, too.
     void addField(const IndirectObj& reference, const IndirectObj* kid) {
         auto* const original = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
         if (!original) {
@@ -108,17 +112,20 @@ private:
         }
         copies_.emplace(reference, copy.reference);
         if (kid) {
-            addKid(copy, *kid);
+            newKids_[&copy].insert(*kid);
         }
     }
 
-    void addKid(CopiedFields::Copy& copy, const IndirectObj& kid) {
-        const auto* const kids = entry<PDFObjectArray>(copy.original.get(), "/Kids", document_.owner);
-        const std::size_t count = kids ? kids->elements.size() : 0;
-        for (std::size_t i = 0; i < count; ++i) {
-            const std::size_t place = (copy.next + i) % count;
-            const auto* const element = objectAs<PDFIndirect>(kids->elements[place].get());
-            if (!element || element->getReference() != kid) {
+    // Adds the copies of `kids` to the copy of their field, in the order of the original. A page may show a
+    // hundred thousand kids of one field, in any order, so one search finds all of them.
+    void addKids(CopiedFields::Copy& copy, std::set<IndirectObj> kids) {
+        const auto* const originals = entry<PDFObjectArray>(copy.original.get(), "/Kids", document_.owner);
+        const std::size_t count = originals ? originals->elements.size() : 0;
+        const std::size_t start = copy.next;
+        for (std::size_t i = 0; i < count && !kids.empty(); ++i) {
+            const std::size_t place = (start + i) % count;
+            const auto* const element = objectAs<PDFIndirect>(originals->elements[place].get());
+            if (!element || kids.erase(element->getReference()) == 0) {
                 continue;
             }
             copy.next = place + 1;
@@ -128,10 +135,9 @@ private:
                     objectAs<PDFDictionary>(document_.parseIndirectObj(copy.reference->getReference()));
                 insertInto(*entry<PDFObjectArray>(field, "/Kids", document_.owner),
                            static_cast<std::size_t>(behind - copy.taken.begin()),
-                           copies_.at(kid)->clone(true).get());
+                           copies_.at(element->getReference())->clone(true).get());
                 copy.taken.insert(behind, place);
             }
-            return;
         }
     }
 
@@ -200,6 +206,8 @@ private:
     const int time_;
     std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by the references to the originals
     std::map<const PDFDictionary*, PDFSmartPtr<PDFIndirect>> copiesOf_;
+    std::map<CopiedFields::Copy*, std::set<IndirectObj>>
+        newKids_;  // the originals, by the copy of their field
     OwnAnnotations result_;
 };
 

@@ -1,3 +1,4 @@
+#include <ctime>
 #include <set>
 
 #include "mergedFile.h"
@@ -104,6 +105,36 @@ TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
     }
     const std::string after = saved(source.document, false);
     EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
+}
+
+// The page lists the buttons of a field in the reverse order. The copy of the field must keep the order of
+// its kids, because /Opt counts them. One search for each button would take half a minute.
+TEST(AddedPages, FieldsKeepTheOrderOfTheirKids) {
+    constexpr int first = 100, count = 60'000;
+    std::string kids, annotations;
+    PdfBuilder pdf = textPages("A", 1);
+    for (int i = 0; i < count; ++i) {
+        const std::string number = std::to_string(first + i);
+        pdf.objects[first + i] = "<</Subtype/Widget/Parent 90 0 R/Rect[0 0 9 9]/Number " + number + ">>";
+        kids += number + " 0 R ";
+        annotations += std::to_string(first + count - 1 - i) + " 0 R ";
+    }
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R]>>>>";
+    pdf.objects[3].insert(2, "/Annots[" + annotations + "]");
+    pdf.objects[90] = "<</FT/Btn/Ff 49152/T(choice)/Kids[" + kids + "]>>";
+    LoadedFile file(pdf.build());
+    const std::clock_t start = std::clock();
+    ASSERT_TRUE(file.document.addPage(file.document.getPage(1)));
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    auto* const form = entry<PDFDictionary>(file.document.getCatalog(), "/AcroForm", &file.document);
+    const auto& fields = entry<PDFObjectArray>(form, "/Fields", &file.document)->elements;
+    auto* const copy = followed<PDFDictionary>(fields.at(1).get(), &file.document);
+    const auto& copies = entry<PDFObjectArray>(copy, "/Kids", &file.document)->elements;
+    ASSERT_EQ(copies.size(), count);
+    for (int i = 0; i < count; ++i) {
+        auto* const button = followed<PDFDictionary>(copies[i].get(), &file.document);
+        ASSERT_EQ(numberIn(button->getValueOf("/Number"))->getInt(), first + i);
+    }
 }
 
 TEST(AddedPages, ShareWhatTheSameFileHas) {
