@@ -38,7 +38,7 @@ struct Option {
     // value here.
     bool repeats = false;
     // The operations that can do what the option asks for, each between blanks. Other operations refuse it,
-    // unless its value is "none". When empty, no operation refuses the option.
+    // unless its value is the choice "none". When empty, no operation refuses the option.
     std::string_view operations = {};
     // The operations that use the option, each between blanks. Other operations ignore it and warn. When
     // empty, there is no such warning.

@@ -19,6 +19,11 @@ using namespace PdfDigSigSub;
 
 namespace {
 
+// The word "none" asks for nothing, but it can also be somebody's password or the name of a file.
+bool asksForNothing(const Option& option, std::string_view value) {
+    return value == "none" && (!option.choices.empty() || option.syntax.starts_with(" <none/"));
+}
+
 // The numbers that the settings store for graphics from a file.
 enum Graphic { imageGraphic = 3, pdfGraphic = 4 };
 
@@ -156,7 +161,7 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
     const std::vector<Option> known = allOptions();
     std::string value;
     for (const Option& option : known) {
-        if (!options.get(std::string(option.name), value) || value == "none") {
+        if (!options.get(std::string(option.name), value) || asksForNothing(option, value)) {
             continue;
         }
         if (!option.operations.empty() && !isOneOf(operation, option.operations)) {

@@ -261,6 +261,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
          "Error(-885) : The value of an option is missing or unknown = -encrypt-type password\n"},
         {{"-security", "-encrypt-type"}, "Error(-885) : "},
         {{"-add-ts", "-encrypt-type", "passwd", "-user-passwd", "pw"}, "Error(-884) : "},
+        {{"-add-ts", "-encrypt-type", "none", "-user-passwd", "none"}, "not take an option = -user-passwd\n"},
         {{"-security", "-passwd", "pw"}, "Error(-884) : The operation does not take an option = -passwd\n"},
         {{"-addnew", "-sf", "F1", "-passwd", "pw"}, "Error(-884) : "},
         {{"-security", "-addnew", "F1", "-sf", "F1", "-encrypt-type", "passwd", "-user-passwd", "pw"},
