@@ -91,7 +91,8 @@ std::vector<UnicodeString> paragraphsOf(const std::u16string& text) {
         while (indent < shown.length() && shown[indent] == u' ') {
             ++indent;
         }
-        paragraphs.push_back(shown.isEmpty() ? UnicodeString(u'\u00A0') : withFirmBlanks(shown, indent));
+        paragraphs.push_back(UnicodeString(shown).trim().isEmpty() ? UnicodeString(u'\u00A0')
+                                                                   : withFirmBlanks(shown, indent));
         begin = end + (text.compare(end, 2, u"\r\n") == 0 ? 2 : 1);
     }
     return paragraphs;

@@ -43,6 +43,7 @@ struct Paragraph {
     std::vector<int> widths;  // the width of each unit; 0 for the second half of a character
     std::vector<Piece> pieces;
     UBiDiLevel direction = 0;
+    int indent = 0;  // the number of wide blanks that begin the paragraph
 };
 
 int sumOf(const std::vector<int>& widths, int begin, int end) {
@@ -90,6 +91,9 @@ Paragraph measured(const UnicodeString& text, TextFonts& fonts) {
         if (piece.begin > 0 && isBlank(text[piece.begin - 1])) {
             piece.wholeWidth = whole;
         }
+    }
+    while (paragraph.indent < text.length() && text[paragraph.indent] == u'\u3000') {
+        ++paragraph.indent;
     }
     paragraph.direction =
         ubidi_getBaseDirection(text.getBuffer(), text.length()) == UBIDI_RTL ? UBiDiLevel{1} : UBiDiLevel{0};
@@ -139,6 +143,9 @@ Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mo
         line.trim();
         if (line.isEmpty()) {
             return true;
+        }
+        if (begin == 0) {
+            line.insert(0, paragraph.text, 0, paragraph.indent);  // Japanese paragraphs begin with a blank
         }
         if (result.lines.size() == mostLines) {
             result.isComplete = false;

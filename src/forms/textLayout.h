@@ -42,6 +42,7 @@ struct FontSizes {
 
 // Wraps the paragraphs in the largest size at which they fit, or in a smaller size that keeps words whole. If
 // the paragraphs don't even fit in the smallest size, the block has this size and may lack the last lines.
+// A paragraph keeps the wide blanks that it begins with.
 TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
                   float height, FontSizes sizes);
 

@@ -292,6 +292,12 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_GT(fitted[3] - fitted[1], 20);
     const auto narrow = place("/DA(/A 0 Tf 0 g)/Rect[20 100 40 140]", "Max");
     EXPECT_LT(narrow[2], 40);
+    // Paragraphs keep the wide blank that they begin with, and empty lines that have only blanks.
+    const std::string paragraphs =
+        signedSeen(formWith("/FT/Tx/Ff 4096/Rect[20 20 180 180]/V<FEFF30000041000D3000000D0042>").build());
+    const auto indented = placeOf(paragraphs, "A"), below = placeOf(paragraphs, "B");
+    EXPECT_NEAR(indented[0] - below[0], 12, 1);
+    EXPECT_NEAR(below[1] - indented[1], 2 * 1.18 * 12, 1);
     // The field is turned, so its text stands on its side.
     const auto turned = place("/MK<</R 90>>/Rect[20 40 40 180]", "Max");
     EXPECT_GT(turned[3] - turned[1], turned[2] - turned[0]);
