@@ -7,6 +7,7 @@
 #include <array>
 #include <fstream>
 #include <set>
+#include <sstream>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/crossReferenceReader.h"
@@ -20,6 +21,7 @@
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/syntax/characterClass.h"
+#include "platform/inflater.h"
 
 namespace PDF_Base {
 
@@ -111,6 +113,24 @@ PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& securi
         }
     }
     return PDFSmartPtr<PDFObject>(value);
+}
+
+// Searches a stream that we don't take for objects, because its data is damaged or very large, or because its
+// dictionary is odd. Some viewers find objects there all the same. Of the filters, only Flate is undone.
+// `left` tells how many bytes may still be unpacked.
+void searchOddStream(const PDFStream& stream, std::vector<bool>& numbers, std::int64_t& left) {
+    using quillmark::Inflater;
+    std::ostringstream stored;
+    stream.copyContentTo(stored);
+    const std::string_view bytes = stored.view();
+    ReferenceSearch(numbers).take(bytes);
+    Inflater inflater(Inflater::Format::ZLIB, static_cast<std::uint64_t>(left));
+    inflater.give({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()});
+    ReferenceSearch search(numbers);
+    for (auto piece = inflater.next(); !piece.empty(); piece = inflater.next()) {
+        search.take({reinterpret_cast<const char*>(piece.data()), piece.size()});
+        left -= static_cast<std::int64_t>(piece.size());
+    }
 }
 
 // Marks an entry as being loaded as long as this object exists.
@@ -488,6 +508,7 @@ void PDFReader::searchObjectStreams(std::vector<bool>& numbers) {
     }
     // Nothing is kept of what is unpacked here, so the budget of the document doesn't count it.
     UnpackingBudget budget(sourceLength_);
+    std::int64_t left = 1100 * sourceLength_;  // only streams that overlap unpack to more
     for (const unsigned container : containers) {
         const auto found = entries.find({container, 0});
         if (found == entries.end() || found->second.kind != XRefEntry::AT_OFFSET) {
@@ -495,15 +516,18 @@ void PDFReader::searchObjectStreams(std::vector<bool>& numbers) {
         }
         XRefEntry entry{.kind = XRefEntry::AT_OFFSET, .location = found->second.location};
         const CursorUse use(*cursor_, cursorUses_);
+        PDFSmartPtr<PDFStream> stream;
+        std::unique_ptr<ObjectStream> unpacked;
         try {
-            const auto object = readAtOffset(found->first, entry, true);
-            const auto* const stream = objectAs<PDFStream>(object.get());
-            const auto unpacked = stream ? ObjectStream::read(*stream, budget) : nullptr;
-            if (unpacked) {
-                ReferenceSearch(numbers).take(unpacked->text());
-            }
+            stream = readAtOffset(found->first, entry, true).get();
+            unpacked = stream ? ObjectStream::read(*stream, budget) : nullptr;
         } catch (const Failure&) {
-            continue;  // no viewer finds references in a stream that can't be unpacked
+            // The stream can't be decrypted, or is very large.
+        }
+        if (unpacked) {
+            ReferenceSearch(numbers).take(unpacked->text());
+        } else if (stream) {
+            searchOddStream(*stream, numbers, left);
         }
     }
 }

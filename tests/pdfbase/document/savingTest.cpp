@@ -402,6 +402,40 @@ TEST(Saving, NoNewObjectHasANumberThatTheFileRefersTo) {
     }
 }
 
+// Viewers find references in object streams that we don't read.
+TEST(Saving, NoNewObjectHasANumberThatAnOddObjectStreamRefersTo) {
+    const struct {
+        const char *what, *type;
+        int moreObjects;
+        bool isDamaged;
+    } cases[] = {{"a stream of another type", "/Type/Objects", 0, false},
+                 {"damaged data", "/Type/ObjStm", 0, true},
+                 {"more than we unpack", "/Type/ObjStm", 3'000'000, false}};
+    for (const auto& [what, type, moreObjects, isDamaged] : cases) {
+        const std::string table = "6 0 " + repeated("6 0 ", moreObjects);
+        const std::string text = table + "[7 0 R]" + std::string(99, ' ');
+        const auto packed =
+            packWithFlate({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}).value();
+        std::string data(packed.begin(), packed.end());
+        data.back() ^= isDamaged ? 1 : 0;  // a part of the checksum
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[5] =
+            streamObject(type + ("/N 1/First " + std::to_string(table.size())) + "/Filter/FlateDecode", data);
+        std::string file = pdf.build(PdfBuilder::XREF_STREAM);
+        const std::string end = std::to_string(file.size());
+        const std::string previous = file.substr(file.rfind("startxref") + 10);
+        const std::string row = {2, 5, 0};  // object 6 stands in object 5
+        file += "7 0 obj\n" +
+                streamObject("/Type/XRef/Size 8/W[1 1 1]/Index[6 1]/Root 1 0 R/Prev " +
+                                 previous.substr(0, previous.find('\n')),
+                             row) +
+                "\nendobj\nstartxref\n" + end + "\n%%EOF\n";
+        OpenDocument open(file);
+        ASSERT_EQ(open.result, LOAD_DONE);
+        EXPECT_EQ(addMark(open.document, "new")->getNumber(), 8U) << what;
+    }
+}
+
 TEST(Saving, ANumberMayHaveBelongedToAnObjectStream) {
     const std::string old = PdfBuilder::withPages(1).build(PdfBuilder::OBJECT_STREAMS);
     ASSERT_NE(old.find("5 0 obj\n<</Type/ObjStm"), std::string::npos);
