@@ -16,7 +16,7 @@ using icu::UnicodeString;
 namespace {
 
 constexpr float smallestText = 4, usualText = 12;
-constexpr float halfOfCapitals = 0.35F;  // as a part of the font size
+constexpr float halfOfCapitals = 0.35F;  // half the height of capital letters at a font size of 1
 
 // Returns the requested font size, or a smaller size if the text doesn't fit. When `asked` is 0, the text
 // becomes as large as fits. The result is at least `smallestText`, unless a smaller size was requested or the

@@ -68,7 +68,8 @@ private:
     std::string sourceFile_;
     TableTextForm sourceForm_;
 
-    // Written while the mutex is held and before loaded_ is set; afterwards only read.
+    // These members are written while `building` of ensureLoaded() is locked. Once loaded_ is true, they are
+    // only read.
     std::vector<Block> blocks_;
     std::uint32_t minKey_ = 0;
     std::uint32_t maxKey_ = 0;

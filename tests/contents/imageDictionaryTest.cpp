@@ -21,7 +21,8 @@ Picture picture(GS_ColorSpace colorSpace, int bits = 8) {
     return made;
 }
 
-// The dictionary of the picture in the saved file. That of a mask stands in front of it.
+// The dictionary of the picture in the saved file. If the picture has a mask, the mask's dictionary stands in
+// front of this one.
 std::string dictionaryOf(const Picture& made, const char* version = "%PDF-1.7") {
     PicturePage page(GS_Graphic(made), version);
     const std::string file = page.save();
@@ -85,8 +86,8 @@ TEST(Image, ConvertsColorsToRgb) {
     EXPECT_EQ(converter.rgb(0x80, GS_GREY), 0x808080U);
     EXPECT_EQ(converter.rgb(0x00FF0000, GS_CMYK), 0xFE00FEU);
     EXPECT_EQ(converter.rgb(2, GS_INDEXED), 7U);
-    EXPECT_EQ(converter.rgb(3, GS_INDEXED), 3U);                         // beyond the map
-    EXPECT_THROW(converter.getIndirectReference(), std::runtime_error);  // no document
+    EXPECT_EQ(converter.rgb(3, GS_INDEXED), 3U);                         // the palette has no index 3
+    EXPECT_THROW(converter.getIndirectReference(), std::runtime_error);  // the image has no document
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ using certui::text;
 namespace {
 
 // Returns the name of the authority whose certificate is missing or can't be used. Returns an empty text when
-// the chain that was found ends at a root.
+// the chain that was found is empty or ends at a root.
 QString missingAuthority(const QmCertInfos& found) {
     if (found.empty()) {
         return {};
@@ -27,7 +27,7 @@ QString missingAuthority(const QmCertInfos& found) {
 }
 
 QString validityOf(const QmCertInfo& certificate) {
-    // This also looks at the dates of the authorities.
+    // checkChain() also looks at the dates of the authorities' certificates.
     QmCertInfos chain;
     if (certificate.checkChain(chain, {}, false, nullptr, nullptr, nullptr, 0, 0) != CHAIN_BROKEN) {
         return text(u"Valid.", u"有効です");

@@ -11,7 +11,7 @@ class QWidget;
 // How the program shows certificates to the user, and how the user chooses one.
 namespace quillmark::setting {
 
-// Converts a narrow text of the certificate classes.
+// Converts a text of the certificate classes, whose encoding is narrowEncoding().
 QString fromNarrow(const std::string& text);
 
 // The common name, or else the organisational unit, or else the organisation.

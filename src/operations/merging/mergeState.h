@@ -30,8 +30,8 @@ struct MergeState {
 };
 
 // Reads a list of pages: "1-3,5" gives the pages 1, 2, 3 and 5 of the input. An empty text and "0" give all
-// pages. A range such as "3-1" or "3-" gives no pages. Throws 132 for a text that can't be read, for pages
-// that the document doesn't have, and for more than a million pages.
+// pages. A range such as "3-1" or "3-" gives no pages. Throws a QmToolException with QM_ERROR_PAGE_RANGE for
+// a text that can't be read, for pages that the document doesn't have, and for more than a million pages.
 std::vector<PLEXO_MERGE::SelectedPage> selectPages(std::size_t input, const std::string& pages,
                                                    int pageCount);
 

@@ -27,7 +27,7 @@ public:
     PDFDictionary& operator=(const PDFDictionary&) = delete;
     ~PDFDictionary() override;
 
-    static PDFDictionary* create() { return new PDFDictionary; }  // not held by anybody yet
+    static PDFDictionary* create() { return new PDFDictionary; }  // put it into a PDFSmartPtr at once
 
     // Null when the entry is absent. A reference is returned as it is.
     PDFObject* getValueOf(const PDFName& name) const;
@@ -52,7 +52,7 @@ public:
     void setValue(const PDFName& name, double value) { put(name, new PDFNumeric(value)); }
     void setValue(const PDFName& name, const char* text, bool asName);
     template <class T>
-    void setValue(const PDFName& name, T* pointer) = delete;  // would count as a boolean
+    void setValue(const PDFName& name, T* pointer) = delete;  // a pointer would count as a boolean
     // When a value is set with `flag` false, the outermost container counts as unmodified afterwards, even if
     // it was edited before. So new code uses store() instead.
     void setValue(const PDFName& name, PDFObject* value, bool flag);
@@ -63,7 +63,7 @@ public:
     void clear();
 
     // Both functions add the entries of `other` that are absent here. The two dictionaries then share the
-    // values. merge() marks this dictionary as modified even when nothing was added.
+    // values. merge() marks the outermost container as modified even when nothing was added.
     void merge(const PDFDictionary& other);
     void mergeDifferent(const PDFDictionary& other);
 

@@ -7,7 +7,7 @@
 namespace PDF_Base {
 
 template <class T>
-class PDFCORE_EXPORT PDFSmartPtr;  // exported here, because arrays of it are exported, too
+class PDFCORE_EXPORT PDFSmartPtr;  // exported, because array.h exports arrays whose items are such pointers
 
 enum ObjType : std::int32_t {
     OBJ_NONE = 0,

@@ -23,7 +23,7 @@ enum class StoreKind {
     trustedRoots  // "ROOT": certificates that the user trusts, and those that the system trusts
 };
 
-// Whether a file at this path would belong to a store, or replace a file that a store reads.
+// Whether a file that is written to this path would get into a store, or replace a file that a store reads.
 bool belongsToKeyStore(const std::string& path);
 
 // An English sentence that tells why certificates can't be used. Empty when there is no obstacle. If

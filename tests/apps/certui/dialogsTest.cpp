@@ -41,7 +41,7 @@ TEST_P(CertuiDialogs, ChoosesARowAfterLookingAtIt) {
                          list.setCurrentItem(list.topLevelItem(1));
                          press(dialog, "id1044");
                          list.clearSelection();
-                         press(dialog, "id1");  // warns and stays
+                         press(dialog, "id1");  // the dialog shows a warning and stays open
                          EXPECT_TRUE(dialog.isVisible());
                          list.setCurrentItem(list.topLevelItem(1));
                          press(dialog, "id1");

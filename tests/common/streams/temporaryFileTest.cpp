@@ -58,7 +58,7 @@ TEST(LxTempFile, OwnsItsFile) {
     { LxTempFile().setFileName(kept.c_str()); }
     EXPECT_FALSE(std::filesystem::exists(kept));
 
-    // A folder that is not there, and a name that is a folder.
+    // The first path lies in a folder that doesn't exist. The second path is a folder, not a file.
     EXPECT_THROW(LxTempFile(UnicodeString::fromUTF8(start + "no/"), {}, {}), TrelCommon::LxError);
     EXPECT_FALSE(LxTempFile::removeTempFile(folder.path().c_str()));
     EXPECT_EQ(LxTempFile::getTempDirectory(), LxTempFile::getTempDirectory());
@@ -174,7 +174,7 @@ TEST(JZIOobj, CountsFromBehindAMacHeader) {
         EXPECT_EQ(device->Read(read, 8), 4);
         EXPECT_EQ(device->Read(read, 8), 0);
         EXPECT_FALSE(device->Seek(0, 3));
-        EXPECT_TRUE(device->Seek(1, 0));  // readable again after a short read
+        EXPECT_TRUE(device->Seek(1, 0));  // reading can go on after the end was reached
         EXPECT_EQ(device->Read(read, 2), 2);
         EXPECT_EQ(std::string(read, 2), "at");
         EXPECT_EQ(device->Write("x", 1), -1);

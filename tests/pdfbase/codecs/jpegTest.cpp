@@ -164,7 +164,8 @@ TEST(Jpeg, RefusesWhatItCannotDo) {
 
 TEST(Jpeg2000, DecodesLikeOthers) {
     constexpr int columns = pictureColumns, rows = pictureRows;
-    // Planes of raw samples. OpenJPEG reads the higher byte first, and writes the lower one first.
+    // `raw` holds samples without a header, as OpenJPEG reads and writes them. In samples of two bytes, it
+    // reads the higher byte first, but writes the lower one first.
     const auto planes = [](const Bytes& samples) { return std::string(samples.begin(), samples.end()); };
     const std::string raw = planes(ramps(columns * 2, rows, 4));
     const struct {
@@ -301,7 +302,7 @@ TEST(Jpeg2000, OthersDecodeWhatItWrites) {
 
 TEST(Jpeg2000, RefusesSmallSamplesAndOddNumbersOfComponents) {
     std::string file = encode(FILTER_JPX, 5, 5, 1, 100, ramps(5, 5, 1));
-    file[file.find("ihdr") + 14] = 3;  // four bits
+    file[file.find("ihdr") + 14] = 3;  // the number 3 stands for four bits
     EXPECT_EQ(decode(FtCJpxDecode, file).result, 7);
     const std::string two = runPipeline(
         {{"sh", "-c",
@@ -322,7 +323,7 @@ TEST(Jpeg, LargeNumbersEndAtTheLimit) {
     codestream.replace(24, 8, bigEndian(65000, 4) + bigEndian(65000, 4));
     tiles.replace(8, 8, bigEndian(250, 4) + bigEndian(250, 4));
     tiles.replace(24, 8, bigEndian(1, 4) + bigEndian(1, 4));
-    // Pieces of 4 x 4 pixels in a tile of 2,000 x 2,000.
+    // A picture with one tile of 2,000 x 2,000 pixels, which is divided into pieces of 4 x 4 pixels.
     std::string pieces =
         runPipeline({{"sh", "-c",
                       "cp $0 $0.pgm && opj_compress -i $0.pgm -o $0.j2k -n 1 -c [4,4] -b 4,4 "

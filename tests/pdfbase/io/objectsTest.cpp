@@ -1,5 +1,5 @@
-// Tests how objects are read: first each kind of object, then whole files. For these, qpdf has to read the
-// same.
+// Tests how objects are read: first each kind of object, then whole files. qpdf has to read the same objects
+// in these files.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -19,7 +19,7 @@ using namespace std::string_literals;
 
 namespace {
 
-// Returns what is read from an object that is written like this, as JSON.
+// Puts an object into a file, as the text `written`. Returns the object that is read from this file, as JSON.
 std::string readAs(const std::string& written) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = written;
@@ -44,7 +44,7 @@ TEST(Objects, ReadAsWritten) {
         {"[12 -.5 +3 4. 3000000001 0.123456789]", "[12,-0.5,3,4,3000000001,0.123456789]"},
         {"[9999999999 0 R 5]", "[5]"},
         {"[+1 0 R +5]", R"(["1 0 R",5])"},
-        {"[792-1 3e2 --5.0 7endobj", "[792-1,3e2,--5.0,7]"},  // other programs disagree about these
+        {"[792-1 3e2 --5.0 7endobj", "[792-1,3e2,--5.0,7]"},  // programs read such numbers in different ways
         {"[true false null]", "[true,false,null]"},
         {"11 0 R", R"("u:eleven")"},
         {"(a (b (c)) d)", R"("u:a (b (c)) d")"},

@@ -41,7 +41,7 @@ PdfBuilder withLinks(const std::vector<std::string>& links) {
     return pdf;
 }
 
-// The numbers of an array; -1 for null, and nothing for other elements.
+// Returns the numbers in an array. A null in the array becomes -1, and other elements are left out.
 std::vector<float> elementsOf(PDFObject* object) {
     std::vector<float> numbers;
     if (const auto* const array = objectAs<PDFObjectArray>(object)) {
@@ -66,7 +66,7 @@ std::string picture(const std::string& bytes, const char* resolution) {
 
 TEST(PageResizing, Destinations) {
     const struct {
-        std::string destination;  // of a link on the other page
+        std::string destination;  // the destination of a link on page 2
         std::vector<float> scaled;
     } cases[] = {
         {"[3 0 R/XYZ 100 70 2]", {50, 17.5, 2}},
@@ -149,7 +149,8 @@ TEST(PageResizing, RefusesAndLeavesAllAsItWas) {
         const std::string source = pdf.build();
         OpenDocument open(source);
         EXPECT_FALSE(open.document.getPage(1)->setPageSize(c.width, c.height)) << c.entries;
-        EXPECT_EQ(objectsBehind(saved(open.document, true), source.size()).size(), 1U) << c.entries;  // /Info
+        // The update contains only one object, the dictionary /Info.
+        EXPECT_EQ(objectsBehind(saved(open.document, true), source.size()).size(), 1U) << c.entries;
     }
 }
 
@@ -173,7 +174,7 @@ TEST(PageResizing, Rotation) {
 // Annotations stay at their places in the contents when the page turns. Stamps and attached files turn with
 // the page. The pictures of notes are always upright after the turn.
 TEST(PageResizing, AnnotationsTurnWithTheirWords) {
-    using Point = std::complex<double>;  // from the middle of the page to the right, and down
+    using Point = std::complex<double>;  // counted from the middle of the page: to the right, and down
     struct Halves {
         Point red, blue;
         Point middle() const { return (red + blue) / 2.0; }

@@ -75,7 +75,7 @@ protected:
         }
         const int verdict = found.signature == WYN_VERIFY_NONE ? found.timeStamp : found.signature;
         EXPECT_EQ(isAccepted, verdict == WYN_VERIFY_VALID || verdict == WYN_VERIFY_MODIFIED);
-        // So does isValidSignatureAt(), which checks a file directly after signing.
+        // isValidSignatureAt(), which checks a file directly after signing, has to agree, too.
         const std::size_t object = file.rfind('\n', file.rfind(" 0 obj", file.rfind("/Contents <"))) + 1;
         EXPECT_EQ(PDF_Base::isValidSignatureAt(input, static_cast<std::int64_t>(object)), isAccepted);
         return found;
@@ -99,7 +99,7 @@ Make by(std::vector<TestSigner> signers, Content kind = Content::DETACHED) {
     };
 }
 
-// Signs all bytes of the file but the hole.
+// Signs all bytes of the file but the hole, which is the room for the signature's value.
 void signWhole(SignedFile& file) {
     const long hole = static_cast<long>(file.hole), rest = hole + static_cast<long>(holeSize);
     file.signRanges({0, hole, rest, static_cast<long>(file.bytes.size()) - rest});
@@ -113,7 +113,7 @@ std::string withHidden(const SignedFile& file, const std::string& bytes) {
 }
 
 // Returns the signature with `other` as the signer's certificate. When `value` isn't empty, it replaces the
-// signature value. Both can be exchanged because the signer has signed neither of them.
+// signature value. Anybody can do that, without the signer's key.
 std::string withCertificate(const std::string& signedData, const TestIdentity& other,
                             const std::string& value = {}) {
     const auto* start = reinterpret_cast<const unsigned char*>(signedData.data());
@@ -203,7 +203,7 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
                               {{authority, {}, named}, {authority, {}, named}});
     };
     const Make token = [](const std::string& content) { return makeTimeStampToken(sha256(content)); };
-    // A signature that states no length of its own: two zeros mark its end.
+    // A signature that doesn't tell its length. Two zero bytes mark its end.
     const Make indefinite = [&](const std::string& content) {
         const std::string der = by({{signer}})(content);
         return "\x30\x80" + der.substr(4) + std::string(2, '\0');
@@ -262,8 +262,7 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
     }
 }
 
-// Somebody gets a certificate for the signer's key, or for a key that he has computed from the signature. He
-// puts this certificate into the hole.
+// Somebody gets a certificate for the signer's key, and puts it into the hole.
 TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     const TestIdentity& signer = TestPki::signer();
     const TestIdentity twin = twinOf(signer.key.get());
@@ -280,6 +279,8 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
         EXPECT_EQ(judge(changed).signature, verdict);
     }
 
+    // Somebody can also compute a key that fits the signature of somebody else. Such a key has unusual
+    // numbers.
     const auto keyWith = [](const char* exponent) {
         const quillmark::CryptoOwner<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(
             EVP_PKEY_CTX_new_from_name(nullptr, "RSA", nullptr));
@@ -484,7 +485,7 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
         EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), verdict) << what;
     }
 
-    // Only the update tells where the hole is.
+    // The signed bytes contain no usable /ByteRange. Only the update tells where the hole is.
     SignedFile moved;
     moved.addField(std::string(detachedEntries) + "/ByteRange[0]");
     const std::size_t rest = moved.hole + holeSize;
@@ -578,7 +579,8 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
             SignedFile file = beginningWith(start + "\nendstream\nendobj\n", rest);
             SigningJob job(certificateOf(TestPki::signer()));
             job.settings.signType = 1;  // with SHA-1
-            // When we sign a file with such a start, we change the start.
+            // With the known start, a SHA-1 signature wouldn't be valid, so signing writes the file anew.
+            // With the changed start, all bytes of the file stay.
             EXPECT_EQ(add(file.bytes, job).bytes.starts_with(file.bytes), isChanged);
             file.sign();
             EXPECT_EQ(judge(file.bytes).signature, isChanged ? WYN_VERIFY_VALID : WYN_VERIFY_INVALID);
@@ -586,8 +588,8 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
     }
 
     // A signer signs the attributes, or the content when there are no attributes. So signed attributes could
-    // be shown as a document, and a signed document as attributes. Attributes begin with "1" and may hold any
-    // text.
+    // be shown as a document, and a signed document as attributes. Encoded attributes begin with the byte
+    // 0x31, which is the character "1", and may hold any text.
     const auto holds = [](const std::string& text) {
         return [text](PKCS7_SIGNER_INFO& info) {
             statesType(NID_pkcs7_data)(info);
@@ -615,7 +617,8 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
             by({{TestPki::signer(), {}, attribute.empty() ? nullptr : std::function(holds(attribute))}}));
         EXPECT_EQ(judge(file.bytes).signature, verdict) << text << attribute;
     }
-    // A receipt for a document, and a document with a remark behind its end.
+    // The first file is a receipt that quotes a document. The second one is a document with a few characters
+    // behind its end.
     for (const auto& [text, verdict] :
          {std::pair("{\"received\":\"", WYN_VERIFY_INVALID), {"", WYN_VERIFY_VALID}}) {
         SignedFile file = beginningWith(text);
@@ -634,7 +637,8 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         const auto content = [bytes = text](const PDF_Base::TakeBlock& take) { return take(bytes); };
         EXPECT_EQ(data->judge(PDF_Base::SignedContent::DIGEST, content), verdict);
     }
-    // A signature whose /SubFilter promises a digest may still be detached. Then it is judged alike.
+    // Some signatures are detached although their /SubFilter says that they contain a digest. They are judged
+    // like all detached signatures.
     for (const auto& [text, verdict] :
          {std::pair("1", PDF_Base::SignatureVerdict::INVALID), {"0", PDF_Base::SignatureVerdict::VALID}}) {
         for (const auto kind : {PDF_Base::SignedContent::DETACHED, PDF_Base::SignedContent::DIGEST}) {
@@ -645,8 +649,8 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
     }
 }
 
-// In the forged files, a viewer that follows the standard would show something that nobody has signed. The
-// rules are those of signaturePlace.h.
+// Each forged file breaks one of the rules in signaturePlace.h. Without this rule, somebody could show a
+// document that nobody has signed.
 TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     constexpr int valid = WYN_VERIFY_VALID, invalid = WYN_VERIFY_INVALID, modified = WYN_VERIFY_MODIFIED;
     const std::string data = "stream\n20\nendstream", longer = "/Length 21500>>",
@@ -684,8 +688,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // The reason of this signature holds another /ByteRange. When `difference` is 0, that covers as many
-    // bytes as the real one, as if the hole had been elsewhere.
+    // The /Reason of the signature contains the text of another /ByteRange. When `difference` is 0, this
+    // range covers as many bytes as the real one, as if the hole had been elsewhere.
     const auto withOtherRange = [](std::size_t difference, const std::string& start = "/ByteRange") {
         SignedFile file;
         file.addField(detachedEntries + ("/Reason(" + start) + " [0 1 20001 999999])");
@@ -694,8 +698,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // The text stands behind the start of the cross references, at a distance as long as the hole. If
-    // somebody takes out the hole, viewers look for the cross references where the text is.
+    // `text` stands behind the start of the cross references, at a distance as long as the hole. If somebody
+    // takes out the hole, `text` moves to the place where viewers look for the cross references.
     const auto withSecondReferences = [](const std::string& text) {
         SignedFile file;
         file.addField();
@@ -714,8 +718,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // Here the cross references stand in front of the hole. The one of object 9 leads to `other`, which may
-    // be empty. If somebody takes out the hole, and `difference` is 0, it leads to object 9.
+    // Here the cross references stand in front of the hole. The entry for object 9 leads to `other`, which
+    // may be empty. If somebody takes out the hole, and `difference` is 0, the entry leads to object 9.
     const auto withOtherObject = [](int difference, const std::string& other) {
         SignedFile file;
         file.addField();
@@ -736,7 +740,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         signWhole(file);
         return file.bytes;
     };
-    // A file whose signature dictionary has these last entries behind the hole, and /ByteRange in front of
+    // A file whose signature dictionary has the entries `last` behind the hole, and /ByteRange in front of
     // it.
     const auto withLastEntries = [](const std::string& last) {
         SignedFile file;
@@ -766,7 +770,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         return update.update(agreed.bytes);
     };
     const SignedFile plainFile = signedFile(plain);
-    // Some programs write the digits with letters of both cases, and white space between them.
+    // Some programs write the signature's value in hexadecimal digits of both cases, with white space between
+    // them.
     std::string loose = plainFile.bytes;
     for (std::size_t at = plainFile.hole; at < plainFile.hole + holeSize; at += 2) {
         loose[at] = static_cast<char>(std::isalpha(loose[at]) ? loose[at] ^ ' ' : loose[at]);
@@ -836,8 +841,8 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         EXPECT_EQ(judge(file).signature, verdict) << rule << ": " << what;
     }
 
-    // The rule "isOtherFile", too: "startxref" gives a wrong place for the cross references. In the second
-    // file, this place would be right if somebody took out the hole.
+    // These two files also belong to the rule "isOtherFile". Their "startxref" gives a wrong place for the
+    // cross references. In the second file, this place would be right if somebody took out the hole.
     for (const auto& [difference, verdict] : {std::pair(3, valid), {-static_cast<int>(holeSize), invalid}}) {
         std::istringstream input(withReferencesAt(difference));
         EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), verdict) << difference;
@@ -848,7 +853,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
     reusing.objects[3].insert(2, "/Annots[6 1 R]");
     reusing.objects[6] = comment.objects[6] = "<</Subtype/Text/Rect[0 0 9 9]>>";
     std::string reused = reusing.build(PdfBuilder::XREF_STREAM);
-    reused[reused.rfind(">>\nstream\n") + 10 + 4 * 7] = 0;  // the kind of the fifth row
+    reused[reused.rfind(">>\nstream\n") + 10 + 4 * 7] = 0;  // marks object 6, in the fifth row, as free
     reused = comment.update(reused);
     reused.replace(reused.rfind("6 0 obj"), 3, "6 1");
     reused.replace(reused.rfind("00000 n"), 5, "00001");
@@ -894,7 +899,7 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         const std::string hidden = signedFile(withPackedLength(length)).bytes;
         PdfBuilder shorter;
         shorter.objects[5] = "2";
-        shorter.objects[6] = "null";  // the object stream
+        shorter.objects[6] = "null";  // object 6 was the object stream
         std::istringstream input(shorter.update(hidden));
         std::ostringstream seen;
         EXPECT_EQ(module.getDocVersionPdf(input, seen, 1, nullptr, nullptr), result);
@@ -1062,7 +1067,7 @@ TEST_F(Verdicts, OnAuthoritiesThatWereCertifiedAgain) {
         return judge(file, WYN_VERIFY_TRUST | WYN_VERIFY_CRL).certificate;
     };
     const TestRevocation superseded{&first, "250601000000Z", CRL_REASON_SUPERSEDED};
-    stores.put("MY", first);  // is searched before "ADDRESSBOOK"
+    stores.put("MY", first);  // the store "MY" is searched before "ADDRESSBOOK"
     EXPECT_EQ(verdictWith({superseded}), WYN_CERT_REVOKED_CRL);
     stores.put("ADDRESSBOOK", second);
     EXPECT_EQ(verdictWith({{&first, "250601000000Z", CRL_REASON_CA_COMPROMISE}}), WYN_CERT_REVOKED_CRL);
@@ -1182,8 +1187,8 @@ TEST_F(Verdicts, OnSignaturesThatCannotBeRead) {
     EXPECT_EQ(module.allVerify(input, 0, nullptr, nullptr), WYN_VERIFY_ERROR);
     EXPECT_TRUE(module.examine(input, 0, nullptr, nullptr).hasUnreadableSignature);
 
-    // Neither value is a signature. The first one isn't even decoded: libcrypto can need half a second for a
-    // key on a curve over such a field.
+    // Neither value is a signature. Both only name the prime number of an elliptic curve. The first one isn't
+    // even decoded, because libcrypto can need half a second for a key on a curve with such a prime number.
     for (const auto& [endOfPrime, expected] :
          {std::pair('\1', WYN_VERIFY_ERROR), {'\3', WYN_VERIFY_INVALID}}) {
         const std::string prime = '\x1F' + std::string(81, '\0') + endOfPrime;
@@ -1227,8 +1232,8 @@ TEST_F(Verdicts, OnManyFieldsWithOneValue) {
     EXPECT_EQ(report.signatures()[299]->signerNames.subjectCN, report.fields[0].signerNames.subjectCN);
 }
 
-// To list the signatures, the reason of each is read. When all share a very long reason, the time limit ends
-// the reading.
+// To list the signatures, the /Reason of each one is read. When all share one very long text, the time limit
+// ends the reading.
 TEST_F(Verdicts, OnSignaturesThatShareALongText) {
     const HurriedClock clock(100);
     SignedFile file;
@@ -1311,7 +1316,7 @@ TEST_F(Verdicts, OnObjectsInFrontOfALongComment) {
 TEST_F(Verdicts, OnMoreSignaturesThanAnybodyMakes) {
     const HurriedClock clock(25);
     constexpr int count = 100;
-    std::size_t padding = 0;  // isMoved() refuses holes of the same size
+    std::size_t padding = 0;  // each hole gets another size, since isMoved() refuses equal ones
     const std::string value = by({{TestPki::signer()}})("another content");
     PdfBuilder builder = PdfBuilder::withPages(1);
     std::string fields;
