@@ -230,7 +230,8 @@ public:
 
     int getMaxVer() const;                 // the number of signatures that can be read
     int getFieldNum(int signature) const;  // the number of its field; 0 when there is no such signature
-    int getDocMaxVer() const;              // the number of the last revision; -1 when none is found
+    // Returns the number of the last revision. Returns -1 when none is found, and 0 when no document is open.
+    int getDocMaxVer() const;
     // Return the number of the revision that the signature in this field covers. Return 0 also when there is
     // no such signature or revision.
     int getDocVerByDigsignName(const char16_t* name);
@@ -241,10 +242,14 @@ public:
     // --- output, as often as wanted. outputDigsign() writes the document as it is now. outputSignDigsign()
     // also signs the field to which `info` belongs. Only one field of an open document can be signed. To sign
     // another field, open the output with inputDigsign(). Of `settings`, only the protection and the
-    // arrangement for the web have an effect. Other passwords or permissions for a protected document take
-    // its owner's password, in inputDigsign() or in `settings`; without it, the functions throw 3002.
-    // `recipients` are the certificates for which the output is encrypted. When it is null or empty, the
-    // passwords in `settings` count.
+    // arrangement for the web have an effect.
+    //
+    // The protection of a signed document can't change. After setEncryption(false), the protection of any
+    // other document stays as it is, too. Otherwise, the output is encrypted for the certificates in
+    // `recipients`. When `recipients` is null or empty, a document that is encrypted for certificates stays
+    // so, and any other document gets the passwords and permissions in `settings`. When these differ from
+    // those of a protected document, the functions need its owner's password, in inputDigsign() or in
+    // `settings`. Without it, they throw 3002.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);
@@ -334,8 +339,8 @@ public:
     // has the index of an existing bookmark.
     bool addOutline(const QmOutlineInfo& info);
     bool addOutline(int index, const QmOutlineInfo& info);
-    bool insertOutline(int index, const QmOutlineInfo& info);  // in front of that bookmark
-    bool appendOutline(int index, const QmOutlineInfo& info);  // behind that bookmark
+    bool insertOutline(int index, const QmOutlineInfo& info);  // in front of the bookmark `index`
+    bool appendOutline(int index, const QmOutlineInfo& info);  // behind the bookmark `index`
     bool modifyOutline(const QmOutlineInfo& info);
     bool deleteOutline(int index);  // with all bookmarks below it; 0 deletes all
 
@@ -361,9 +366,9 @@ public:
     bool addEncryptDictionaryData(const char16_t* name, QmStreamObject& values);
     void outputTopPagePreviewData(const char*, const char*, const char*, int);  // no effect
 
-    // --- lists of edits: changes of pages, bookmarks and annotations, made one after the other. Throws 162
-    // when an edit can't be made; then there is no output. The output is a whole new file, so signatures
-    // aren't valid in it. A protected document needs the owner's password.
+    // --- lists of edits: changes of pages, bookmarks and annotations, made one after the other. editPDF()
+    // throws 162 when an edit can't be made; then there is no output. The output is a whole new file, so
+    // signatures aren't valid in it. A protected document needs the owner's password.
 
     void editPDF(const char* input, const char* password, const char* output, const QmEditItem& edits,
                  const QmFileInfo& settings);

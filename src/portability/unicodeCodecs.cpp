@@ -324,7 +324,7 @@ bool writeUtf8(CconvContext& context, std::uint32_t code, int) {
 }
 
 // Whether a character is written as it is, and not as a reference. This is true for nearly all characters of
-// WINDOWS31J, and for the usual substitutes.
+// WINDOWS31J, and for the substitutes that usually replace missing characters, such as "?".
 bool inWindows31JRepertoire(const CconvContext& context, std::uint32_t code) {
     for (const std::uint32_t setId : {jisRomanSet, kanaSet, jisX0208Set, necExtensionSet, ibmExtensionSet}) {
         if (context.srcSetId == setId) {

@@ -101,7 +101,7 @@ TEST(Linearizer, StartsWithThePageThatOpens) {
     EXPECT_EQ(page, 0U);
     source.linearizer.SetFirstPage(3);
     const std::string file = source.write();
-    const unsigned number = source.linearizer.getNewObjectNumber(7, 0);  // the third page
+    const unsigned number = source.linearizer.getNewObjectNumber(7, 0);  // object 7 is the third page
     EXPECT_THAT(file, HasSubstr("/P 2>>"));
     EXPECT_THAT(file, HasSubstr("/O " + std::to_string(number) + "/E"));
     const auto position = static_cast<std::size_t>(source.linearizer.getObjectPos(7, 0));
@@ -175,7 +175,7 @@ TEST(Linearizer, ProtectsAsAskedOrNotAtAll) {
         }
     }
 
-    // Denied printing alone is protection, too.
+    // A request that only denies printing protects the document, too.
     OpenSource source(plain);
     B_EncryptionTD noPrinting;
     noPrinting.denied.print = 1;
@@ -252,7 +252,7 @@ TEST(Linearizer, ProtectsForCertificates) {
     const B_EncryptionTD::Recipient recipient{certificate, {.print = 1}};
     B_EncryptionTD request;
     request.mode = 1;
-    EXPECT_FALSE(source.linearizer.SetEncryptionTD(request));  // nobody could open it
+    EXPECT_FALSE(source.linearizer.SetEncryptionTD(request));  // the request has no recipients yet
     request.recipients = &recipient;
     request.recipientCount = 1;
     EXPECT_TRUE(source.linearizer.SetEncryptionTD(request));
@@ -314,7 +314,7 @@ TEST(Linearizer, LeavesOtherFilesAlone) {
     EXPECT_EQ(complaintsAbout(readFile(out)), "");
 }
 
-// A program may optimise a file first and have the signature put in afterwards.
+// A program may optimise a file first, and put the signature into it afterwards.
 TEST(Linearizer, KeepsTheRoomForASignature) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     const std::string room = "<" + std::string(3000, '0') + ">";

@@ -8,7 +8,7 @@
 
 using quillmark::TemporaryStream;
 
-// The stream moves from memory into a file while it grows, which nobody may notice.
+// A stream that grows moves from memory into a file. It must still give back the same bytes.
 TEST(TemporaryStream, ReadsBackWhatWasWritten) {
     std::mt19937 random(1);
     const auto upTo = [&random](std::size_t most) { return random() % (most + 1); };
@@ -34,7 +34,8 @@ TEST(TemporaryStream, ReadsBackWhatWasWritten) {
         }
         const std::size_t start = upTo(expected.size());
         compareAt(start, upTo(200'000));
-        compareAt(std::min(start + upTo(9'000), expected.size()), upTo(200'000));  // partly in the buffer
+        // The next place is near the last one, so its first bytes may still be in the buffer.
+        compareAt(std::min(start + upTo(9'000), expected.size()), upTo(200'000));
     }
     EXPECT_GT(expected.size(), 5'000'000u);
     compareAt(0, expected.size() + 1);

@@ -193,7 +193,7 @@ TEST(Iconv, AgreesOnEveryCode) {
             const std::string theirs = iconv.convert(code);
             char32_t expected = codePointOf(theirs);
             if (theirs.size() > 4) {
-                return true;  // several characters
+                return true;  // a code for several characters isn't compared
             }
             if (isPrivate(expected)) {
                 if (std::string(charset.name) != "WINDOWS31J") {

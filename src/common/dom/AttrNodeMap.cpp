@@ -18,8 +18,8 @@ constexpr LxNameEnum anyNamespace{-1};
 
 }  // namespace
 
-// The namespace is `anyNamespace` when it may change, since it is looked up in the declarations around the
-// element, or by an application's own class.
+// In place of a namespace that may change, the result has `anyNamespace`. The namespace may change when it is
+// looked up by a prefix, or when a class of the application returns it.
 AttrNodeMap::Name AttrNodeMap::fullName(const LxNode& attribute) {
     const bool isPlain = typeid(attribute) == typeid(Attr);
     const bool isFixed = isPlain || (typeid(attribute) == typeid(AttrNS) &&

@@ -127,7 +127,8 @@ private:
     QmCertInfos timeStampCertificates_;
 };
 
-// Replaces everything in the record with what the field has. Returns false when the field can't be read.
+// Reads the field into the record. Nothing that the record had before is kept. Returns false when the field
+// can't be read.
 bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_DigsignInfo& record);
 
 // Whether the field has a signature, readable or not.

@@ -121,8 +121,8 @@ int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::v
     return FILTER_SUCCESS;
 }
 
-// Many files lack the end mark of ASCII85 data, but the data itself is complete. The mark is put there, so
-// that an error means damaged data.
+// Many files lack the end mark of ASCII85 data, but the data itself is complete. So a missing mark is added
+// first. An error then means that the data is damaged.
 int undoAscii85(ByteView input, const FilterContTD& filter, FilterOutput& output) {
     if (std::ranges::find(input, '~') != input.end()) {
         return decodeFilter(input, filter, output);

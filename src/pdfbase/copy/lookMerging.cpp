@@ -67,7 +67,7 @@ public:
     }
 
 private:
-    // Returns a copy of the value that names only copied layers; null when nothing is left.
+    // Returns a copy of the value, but only with the layers in `copies_`. Returns null when nothing is left.
     PDFSmartPtr<PDFObject> taken(PDFObject* value, int depth) {
         constexpr int deepest = 30;
         if (const auto* const reference = objectAs<PDFIndirect>(value)) {

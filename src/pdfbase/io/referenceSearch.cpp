@@ -1,5 +1,6 @@
 // Most of a large file is compressed data. So the text is searched for the sign "R", which is fast, and the
-// numbers in front of it are read. A comment may stand behind each of them, so "%" is searched for as well.
+// numbers in front of it are read. A comment may stand behind each of these numbers, so "%" is searched for
+// as well.
 
 #include "pdfbase/io/referenceSearch.h"
 
@@ -19,7 +20,7 @@ public:
     explicit CommentEnds(std::string_view text) : text_(text) {}
 
     bool mayGoOnBehind(std::size_t comment) {
-        if (comment >= lineEnd_) {  // all comments that end here have the same answer
+        if (comment >= lineEnd_) {  // all comments on one line have the same answer
             const auto* const end = std::find_if(text_.begin() + comment, text_.end(),
                                                  [](char c) { return c == '\n' || c == '\r'; });
             lineEnd_ = static_cast<std::size_t>(end - text_.begin());

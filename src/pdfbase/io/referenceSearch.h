@@ -13,14 +13,15 @@ namespace PDF_Base {
 // in strings.
 class ReferenceSearch {
 public:
-    // Sets the element of `named` for each number that is found. The list grows as far as it must.
+    // Sets `named[number]` to true for each number that is found. The list grows when it is too short.
     explicit ReferenceSearch(std::vector<bool>& named) : named_(named) {}
 
     // Takes the next piece of the text, which may end anywhere.
     void take(std::string_view piece);
 
 private:
-    // The last two numbers in front of a place, when only white space stands between them and the place.
+    // The last two numbers in front of a sign, such as 12 and 0 in "12 0 R". Only white space may stand
+    // between them and the sign. A missing number is 0.
     struct Numbers {
         std::array<unsigned, 2> values{};
         bool isOpen = false;  // whether more digits of the last number may follow

@@ -12,12 +12,12 @@ namespace PDF_Base {
 class PDFCORE_EXPORT Failure : public std::runtime_error {
 public:
     enum Kind {
-        READING,      // the source, or what it holds
-        WRITING,      // the output
+        READING,      // the source can't be read, or is damaged
+        WRITING,      // the output can't be written
         SECURITY,     // passwords, encryption, digests
         SIGNATURE,    // making or checking a signature
         TIME_STAMP,   // getting a time stamp, or putting it into a signature
-        UNSUPPORTED,  // the program can't do it, although nothing is wrong
+        UNSUPPORTED,  // this can't be done with such a document
         DRAWING,      // text, lines, marks
         PICTURE,      // a picture or page that is to be put on a page
     };

@@ -104,7 +104,7 @@ TEST(ZipFile, ReadsADocumentHoweverItWasWritten) {
     EXPECT_EQ(expected.find("none"), std::string::npos);
 
     TemporaryFolder folder;
-    // A copy that states the sizes behind the data, and has the long numbers of large archives.
+    // In this copy, the sizes of each member stand behind its data. They have 64 bits, as in large archives.
     const std::string copy = python(
         "class Pipe(io.RawIOBase):\n"
         " def writable(self): return True\n"
@@ -180,7 +180,7 @@ TEST(ZipFile, ShowsDamageAtTheEndOfAMember) {
         EXPECT_EQ(read(archive, u"packed").substr(0, 4), expected.substr(0, 4)) << offset;
         EXPECT_EQ(read(archive, u"packed").ends_with("bad"), expected.ends_with("bad")) << offset;
     }
-    // When the directory is missing, members can still be found by what stands in front of them.
+    // When the directory is missing, members can still be found by the headers in front of their data.
     EXPECT_EQ(read(good.substr(0, record - 60), u"stored"), content);
     EXPECT_EQ(read(good.substr(0, data + 10), u"stored"), "aaaaaaaaaa bad");
 
@@ -200,7 +200,7 @@ TEST(ZipFile, ReadsContentTypesAndRelationships) {
     const auto relation = [](const std::string& id, const std::string& target, const std::string& rest = {}) {
         return "<Relationship Id='" + id + "' Type='" + id + "' Target='" + target + "' " + rest + "/>";
     };
-    // This part names the namespace by a prefix, the others by default.
+    // This part has a prefix for the namespace. In the other parts, it is the default namespace.
     const std::string main =
         "<p:Relationships xmlns:p='http://schemas.openxmlformats.org/package/2006/relationships'>"
         "<p:Relationship Id='1' "

@@ -27,7 +27,7 @@ TEST(Descriptions, StartEmptyAndKeepWhatTheyKnow) {
     EXPECT_EQ(outline.getDestType(), 0);
     EXPECT_EQ(outline.getViewStyle(), 0);
     EXPECT_EQ(outline.getFontType(), 3);
-    // Each kind of target has its own data.
+    // When another kind of target is chosen, the data of the other kinds isn't lost.
     outline.setLinkedFileName("linked.pdf", FILE_SYSTEM_ANY);
     outline.setFileNameToLaunch("launched.exe", FILE_SYSTEM_ANY);
     outline.setViewStyle(VIEW_FIT_H);
