@@ -16,7 +16,7 @@ struct FileItem {
     bool isObjectStream = false;
     unsigned number = 0;
     std::int64_t length = 0;  // up to the next item; known after measuring
-    std::string text = {};    // kept when measuring, if it is short
+    std::string text = {};    // the bytes of the item; empty when measuring didn't keep them
 };
 
 struct ItemRange {

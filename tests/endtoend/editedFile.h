@@ -7,8 +7,8 @@
 #include "editing/outline/olAnnotsEdit.h"
 #include "platform/textEncoding.h"
 
-// The main() of a program for scripts/corpus that edits a file in a way that must not change it. `edit`
-// returns what went wrong. When that is empty, the length of the file is printed.
+// The main() of a program for scripts/corpus. `edit` edits a document in memory, and checks what must stay
+// the same. It returns what went wrong. When nothing went wrong, the length of the file is printed.
 inline int editFile(int argumentCount, char** arguments,
                     std::string (*edit)(PDFOLAnnotsEdit::CPdfOLAnnotsEdit& editor)) {
     if (argumentCount != 2) {

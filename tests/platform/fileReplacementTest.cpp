@@ -18,7 +18,8 @@ using quillmark::FileReplacement;
 
 TEST(FileReplacement, ReplacesOnlyOnCommit) {
     TemporaryFolder folder;
-    const std::string path = folder.file(std::string(255, 'n'));  // no room for a longer temporary name
+    // The name is as long as possible, so the temporary file can't get the same name with something added.
+    const std::string path = folder.file(std::string(255, 'n'));
     writeFile(path, "old");
     chmod(path.c_str(), 0640);
     fs::create_symlink(path, folder.file("link"));

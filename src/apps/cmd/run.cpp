@@ -63,9 +63,9 @@ bool takesHelpFrom(std::span<const std::string>& arguments) {
     return asksForHelp;
 }
 
-// Call this when a command has shown its usage and done nothing else. Returns true when the user wanted
-// something else: there are options for signing or verifying, but no operation. A command without options, or
-// with -help, asks for its usage.
+// Call this when a command has only shown its usage. Returns true when the user didn't ask for the usage, but
+// forgot to name an operation, such as -add for the command -sign. A command without options, or with -help,
+// asks for its usage.
 bool lacksOperation(Command command, const CommandLine& options) {
     return (command == Command::sign || command == Command::verify) && options.size() > 1 &&
            !options.has("help");
@@ -112,8 +112,8 @@ bool isRead(const std::string& outputPath, const WynModule& module, const Comman
         const std::vector<std::string> values = options.getAll(option);
         files.insert(files.end(), values.begin(), values.end());
     }
-    // The value of an option may have a password in front of the path. So each value is compared twice: as a
-    // whole, and without its first word.
+    // The value of an option may have another word in front of the path, such as a password. So each value is
+    // compared twice: as a whole, and without its first word.
     return isSameFile(input.empty() ? "/dev/stdin" : input, outputPath) ||
            std::ranges::any_of(files, [&](const std::string& file) {
                return isSameFile(file, outputPath) || isSameFile(splitLeadingWord(file).rest, outputPath);

@@ -54,7 +54,7 @@ public:
     void flush() override;
     void setGenerator(const UnicodeString& text) override { generator_ = text; }
 
-    // Ends the writing, and leaves the old file as it is.
+    // Stops writing. A new file that hasn't replaced the old one yet is deleted.
     void abandonOutput();
 
 private:
@@ -63,7 +63,7 @@ private:
         none,
         outputSet,
         started,
-        prefixesSet,   // prefixes are set for the next element, which already has its scope
+        prefixesSet,   // setPrefix() has already opened the namespace scope of the next element
         startTagOpen,  // attributes may follow
         content,
     };

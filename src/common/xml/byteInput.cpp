@@ -127,7 +127,8 @@ bool ByteInput::openCharset(const UnicodeString& name) {
     auto ahead = std::make_unique<std::istringstream>(
         std::string(raw_.begin() + static_cast<std::ptrdiff_t>(start_), raw_.end()));
     auto joined = std::make_unique<LxMemStream>(ahead.release(), 4096, true);
-    joined->setSource(stream_, false);  // even when stream_ has ended: it may have ended with an error
+    // stream_ is passed on even after its end, because it may have ended in an error that must be reported.
+    joined->setSource(stream_, false);
     joined->setKeepMemory(false);
     auto converter = std::make_unique<LxKVLStream>(joined.get(), LxCStr(name).getCString("US-ASCII").c_str());
     if (!converter->is_open()) {

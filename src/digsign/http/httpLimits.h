@@ -5,9 +5,9 @@
 
 namespace PDF_DigSign {
 
-// How long the servers named by certificates and settings may take, and how much they may send.
+// How long servers may take, and how much they may send.
 struct ServerLimits {
-    quillmark::HttpLimits query;           // time stamps and OCSP
+    quillmark::HttpLimits query;           // requests with short answers, such as time stamps and OCSP
     quillmark::HttpLimits list;            // CRLs, also by LDAP
     std::chrono::milliseconds revocation;  // all requests for OCSP and CRLs in one verification
 };

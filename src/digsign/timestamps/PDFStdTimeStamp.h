@@ -12,8 +12,9 @@ namespace PDF_DigSign {
 
 class PDFStdTimeStampImpl;
 
-// Time stamps of an RFC 3161 server, over http or https. Hash type 2 asks for SHA-512, any other for SHA-1.
-// LeImplementts() sends the user id and the password by HTTP's Basic authentication when neither is empty.
+// Time stamps of an RFC 3161 server, over http or https. LeImplementts() takes SHA-512 digests when the hash
+// type is 2, otherwise SHA-1 digests. It sends the user id and the password by HTTP's Basic authentication
+// when neither is empty.
 class PDFSIGNER_EXPORT PDFStdTimeStamp : public PDF_Base::TimeStamp {
 public:
     PDFStdTimeStamp(const std::string& url, const std::string& userId, const std::string& password,

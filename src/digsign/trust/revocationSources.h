@@ -29,7 +29,7 @@ struct RevocationTime {
 
 struct Revocation {
     std::optional<std::int64_t> since, invalid;  // `invalid`: since when somebody else may have had the key
-    // The number that revocation lists use; -1 when no reason is stated.
+    // The reason as its number in revocation lists; -1 when no reason is stated.
     long reason = -1;
     bool countsAt(const RevocationTime& time) const;
 };

@@ -74,7 +74,9 @@ void SigningContext::scanFields() {
     // The fields by the position where the signed bytes end. Several signatures may state the same position,
     // and any of them may be forged, so none is left out.
     std::multimap<std::int64_t, int> fieldsByEnd;
-    constexpr std::size_t smallestRoom = 256;  // for a signature that is made elsewhere
+    // A signature may be made elsewhere and put into the file later. Until then, /Contents consists of zero
+    // bytes, at least as many as this.
+    constexpr std::size_t smallestRoom = 256;
     std::set<std::string> readContents;
     std::set<const PDF_Base::PDFDictionary*> readSignatures;  // many fields may name the same signature
     PDF_DigSign::PDFDigSignVerify signature;
@@ -82,7 +84,8 @@ void SigningContext::scanFields() {
     for (int number = 1; field; ++number, field = signatureFrom(state_.form->findNextAcroform())) {
         const bool isRead = signature.parse(field.get());
         state_.hasSignatureFields |= isRead;
-        // A signature that we cannot read counts, too, because a rewritten file would lose it.
+        // Signatures that we can't read count, too. Otherwise the document could count as unsigned, and the
+        // whole file could be written anew, which would destroy these signatures.
         state_.fieldCount = number;
         state_.hasUnreadableSignature |= !isRead && isSignedField(*field);
         state_.isSigned |= signature.getHasSigned();

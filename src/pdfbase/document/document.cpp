@@ -14,8 +14,8 @@ PDFDocument::PDFDocument() : impl_(std::make_unique<PDFDocImpl>(this)) {}
 
 PDFDocument::~PDFDocument() = default;
 
-// The state for a load. The first load uses the present state, because settings that were made before it
-// count. Each later load gets a new state.
+// Returns the state for a load. The first load uses the present state, which has the settings that the caller
+// has already made. Each later load gets a new state.
 PDFDocImpl& PDFDocument::freshState() {
     if (impl_->source.reader) {
         impl_ = std::make_unique<PDFDocImpl>(this);

@@ -101,8 +101,8 @@ public:
     PDFDictionary* getCatalog();   // null when there is none
     PDFDictionary* getFileInfo();  // the /Info dictionary; null when there is none
     std::istream* getIstream();    // null without a source
-    // The position at which the last save wrote this object; -1 when it didn't write the object, or when the
-    // document has no source.
+    // Returns the position at which the last save wrote this object. Returns -1 when the save left the object
+    // out or put it into an object stream, and always when the document has no source.
     std::int64_t getSourceFileIndPos(PDFIndirect* reference);
 
     // --- pages, numbered from 1
@@ -129,9 +129,10 @@ public:
     void setVersion(const char* header);
     // Returns 100 for PDF 1.0 to 107 for PDF 1.7, and 0 for a text that names none of these versions.
     int CheckPDFVersion(const char* text);
-    // Both functions return a number like CheckPDFVersion(text). The first one returns the version of the
-    // source. When the header of the source names a later version than 1.7, the source counts as 1.7. The
-    // second one returns the version that setVersion() asked for, or else the version of the source.
+    // CheckSourceFilePDFVersion() returns the version of the source. When the header of the source names a
+    // later version than 1.7, the source counts as 1.7. CheckDestFilePDFVersion() returns the version that
+    // setVersion() asked for, or else the version of the source. Both results are numbers like those of
+    // CheckPDFVersion(text).
     int CheckSourceFilePDFVersion();
     int CheckDestFilePDFVersion();
     int CheckPDFVersion();  // the same as CheckDestFilePDFVersion()
@@ -183,11 +184,11 @@ public:
     bool hasMDPSig();                   // a certifying signature is there
     void setCheckAnnotation(bool check);
     void SetTextAndLineArtCompress(bool compress);
-    // Makes saves compress all streams that they write and that have no filter yet. Also removes the bytes in
-    // front of the header when the whole file is written.
+    // Makes saves compress all streams that they write and that have no filter yet. Saves that aren't
+    // incremental then also leave out the bytes in front of the header.
     void compressAllStreams();
-    // Returns a font for texts in this document; null when there is no such font. When a font was made with
-    // the same arguments before, that font is returned, even if `embed` was different then.
+    // Returns a font for texts in this document; null when there is no such font. A font that was made before
+    // is returned again when all arguments except `embed` are the same.
     Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 
     // --- saving. Throws a std::exception when the output is not complete; the file at `path` is then as it
@@ -202,8 +203,8 @@ public:
     void save(std::ostream& output, const OutputRequest& request);
     void save(const char* path, const OutputRequest& request);
 
-    // Sign a file that was saved with a placeholder for the signature. The signature goes into the first
-    // placeholder behind `offset`; see SignatureContext.
+    // Sign a file that was saved with a placeholder for the signature. `offset` is a position in front of the
+    // placeholder, with no other /Contents between them; see SignatureContext.
     void signaturesave(std::iostream& file, std::int64_t offset, CryptoHandle key, CryptoHandle certificate,
                        const TimeStamp* timeStamp, const CryptoHandle* certificates,
                        unsigned certificateCount, int digestKind);

@@ -13,7 +13,7 @@ using testing::IsEmpty;
 namespace {
 
 // A document with one page. `annotations` is the /Annots entry of the page. Object 10 is a widget, 11 a link,
-// and 12 a note with the popup 13.
+// and 12 a note with the popup 13. Object 14 is a damaged note, whose popup is the catalog.
 struct Annotated {
     explicit Annotated(const std::string& annotations) : open(file(annotations)) {
         page = open.document.getPage(1);
@@ -100,7 +100,9 @@ TEST(PageAnnotations, Insert) {
 TEST(PageAnnotations, Erase) {
     const struct {
         const char* annotations;
-        std::vector<unsigned> left;  // after erasing the first one listed
+        // What stays in /Annots when the first annotation of listed() is erased.
+        std::vector<unsigned> left;
+        // What stays in /Annots when all annotations of listed() are erased.
         std::vector<unsigned> leftOfAll;
     } cases[] = {
         {"/Annots[10 0 R 12 0 R 13 0 R]", {10}, {10}},

@@ -23,8 +23,8 @@ struct Written {
 // A signature field of this name that fills most of a page.
 PdfDigSigSub::WynSigField visibleField(const char16_t* name, int page = 1);
 
-// What Documents::add() needs to sign a document. By default, add() makes the field "Signature", and signs it
-// with SHA-256. The signer's certificate isn't checked.
+// What Documents::add() needs to sign a document. By default, add() makes the field "Signature", signs it
+// with SHA-256, and doesn't check the signer's certificate.
 struct SigningJob {
     explicit SigningJob(const PdfDigSigSub::WynCertInfo& signer) : certificate(signer) {
         settings.signType = 3;
@@ -49,7 +49,8 @@ protected:
 
     PdfDigSigSub::WynCertInfo certificateOf(const TestIdentity& identity) const;  // as a PKCS#12 file
 
-    PdfDigSigSub::WynWString putIntoPersonalStore(const TestIdentity& identity) const;  // its fingerprint
+    // Returns the fingerprint of the certificate.
+    PdfDigSigSub::WynWString putIntoPersonalStore(const TestIdentity& identity) const;
 
     Written add(const std::string& file, const SigningJob& job) const;
     // The file with one more signature.
