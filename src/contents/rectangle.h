@@ -31,7 +31,7 @@ public:
     float ury;
     int border = BOX;                       // the sides that have a border, added up
     float borderWidth = 0;                  // -1: not set
-    Color borderColor = Color(0, 0, 0, 0);  // "no colour" keeps the present colour
+    Color borderColor = Color(0, 0, 0, 0);  // this value stands for the present colour
     Color borderColorLeft = Color::BLACK;   // colours and widths of sides need useVariableBorders
     Color borderColorRight = Color::BLACK;
     Color borderColorTop = Color::BLACK;

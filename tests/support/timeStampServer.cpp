@@ -22,7 +22,7 @@ std::pair<std::size_t, std::size_t> contentAt(const std::string& der, std::size_
 std::string withAttributeCertificate(std::string token) {
     const std::string added("\xA2\x03\x02\x01\x01", 5);
     std::size_t place = 0, end = 0;
-    for (const int passed : {0, 1, 0, 3}) {  // how many elements precede the next enclosing one
+    for (const int passed : {0, 1, 0, 3}) {  // how many elements are skipped at each level
         for (int index = 0; index < passed; ++index) {
             place = contentAt(token, place).second;
         }

@@ -15,7 +15,7 @@ enum class TokenForm {
     withIssuersOnly
 };
 
-// An RFC 3161 server on 127.0.0.1 that answers by `openssl ts -reply`, with the usual digests.
+// An RFC 3161 server on 127.0.0.1. `openssl ts -reply` makes its answers.
 //
 //     const TimeStampServer server;
 //     PDF_DigSign::PDFStdTimeStamp(server.address(), "", "", 1)

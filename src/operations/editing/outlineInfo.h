@@ -59,7 +59,7 @@ public:
     void setViewParamNullState(bool first, bool second, bool third, bool fourth) {
         setNullStates(first, second, third, fourth);
     }
-    int getCurrentPage() const { return page(); }  // from 1
+    int getCurrentPage() const { return page(); }  // the first page is 1
     void setCurrentPage(int page) { setPage(page); }
 };
 

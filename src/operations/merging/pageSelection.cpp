@@ -19,8 +19,8 @@ std::string_view withoutBlanks(std::string_view text) {
 }
 
 // Returns the number at the start of the text, or 0 when there is no number. Behind the number, only blanks
-// and a part that begins with a hyphen are allowed. Throws 132 for any other text, and for a number that is
-// too large.
+// and a part that begins with a hyphen are allowed. Throws QM_ERROR_PAGE_RANGE for any other text, and for
+// a number that is too large.
 int leadingNumber(std::string_view text) {
     text = withoutBlanks(text);
     int number = 0;

@@ -26,10 +26,10 @@ struct PasswordEntries {
 
 inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
-// Converts a password that somebody typed to PDFDocEncoding, as most viewers do. Only the first 32 letters
-// count. When PDFDocEncoding lacks one of them, or when `text` is no text in the narrow encoding, returns the
-// first 32 bytes of the password unchanged. When the narrow encoding lacks letters of the password, `text`
-// also holds the whole password in UTF-8, which is then used instead; see platform/passwordText.h.
+// Converts a typed password to PDFDocEncoding, as most viewers do. Only the first 32 letters count. When
+// PDFDocEncoding lacks one of them, or when `text` is no text in the narrow encoding, returns the first 32
+// bytes of the password unchanged. When the narrow encoding lacks letters of the password, `text` also holds
+// the whole password in UTF-8, which is then used instead; see platform/passwordText.h.
 PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
 
 // Calculates the file key from a user password. Doesn't check whether the document has this password.

@@ -105,7 +105,7 @@ void protectWithPasswords(OutputProtection& protection, const WynOutputInfo& inf
 
 OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificates(info.encryptionType == 2) {
     settings.setWebOptimize(info.linearizeFlags & 1);
-    settings.setEncryption(isForCertificates);  // if false, the document keeps the protection it has
+    settings.setEncryption(isForCertificates);  // setEncryption(false) keeps the protection of the input
     if (isForCertificates) {
         for (int index = 0; index < info.getCertsNum(); ++index) {
             if (const WynEncryptionCert* const recipient = info.getCerts(index)) {

@@ -31,7 +31,7 @@ struct OutputProtection {
     QMPlexaCP::QmCertInfo key;
     const char* ownerPassword = "";
     const char* userPassword = "";
-    bool isForOwner = false;  // the owner's password opens the input, not the user's
+    bool isForOwner = false;  // whether password() is the owner's password
 };
 
 }  // namespace PdfDigSigSub

@@ -1,5 +1,5 @@
-// picture_settings <folder> <points>: writes a picture of each window into the folder. The windows have a
-// font of this size.
+// picture_settings <folder> <points>: writes a picture of each window into the folder. The font of the
+// windows has the size <points>.
 #include <gtest/gtest.h>
 
 #include <QFont>

@@ -1,4 +1,4 @@
-// What reaches the settings file, as other programs read it.
+// These tests check what WynSetting writes into the settings file.
 #include <sys/resource.h>
 
 #include <QComboBox>
@@ -35,7 +35,7 @@ std::string comparable(std::string xml) {
     return xml;
 }
 
-// Settings that no page can show as they are.
+// Saves settings. Some have values for which the window has no entry, such as the signature type 9.
 void writeOddSettings(const SettingsUser& user) {
     WynModuleImpl module;
     module.load();
@@ -121,7 +121,7 @@ TEST(SettingSaving, OtherProgramsReadWhatWasEdited) {
         type(dialog, "name", QStringLiteral("Field 1"));
         type(dialog, "page", QStringLiteral("12"));
         type(dialog, "x1", QStringLiteral("0,5"));
-        press(dialog, "id1");  // warns and stays
+        press(dialog, "id1");  // the comma causes a warning, and the dialog stays open
         type(dialog, "x1", QStringLiteral("0.5"));
         type(dialog, "y2", QStringLiteral("99"));
         press(dialog, "id1");

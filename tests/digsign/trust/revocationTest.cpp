@@ -152,10 +152,10 @@ struct Responder {
     int status = V_OCSP_CERTSTATUS_GOOD;
     const TestIdentity* signer = &TestPki::ocspSigner();
     bool sendsNonce = true, sendsCertificate = true, refusesNonce = false;
-    long madeBefore = 0;        // seconds
-    long validFor = 24 * 3600;  // from then on; 0: no nextUpdate
+    long madeBefore = 0;        // how many seconds ago the answer was made
+    long validFor = 24 * 3600;  // for how many seconds it is valid; 0 leaves nextUpdate out
     const EVP_MD* digest = EVP_sha256();
-    std::string replayed{};  // instead of an answer
+    std::string replayed{};  // if not empty, this is sent in place of a new answer
     std::string last{};
 
     LocalHttpServer server{[this](const LocalHttpServer::Request& request) {
@@ -170,7 +170,7 @@ struct Responder {
         const CryptoOwner<OCSP_REQUEST, OCSP_REQUEST_free> parsed(
             d2i_OCSP_REQUEST(nullptr, &start, static_cast<long>(request.size())));
         if (refusesNonce && OCSP_REQUEST_get_ext_count(parsed.get()) > 0) {
-            return "\x30\x03\x0A\x01\x06";  // unauthorized
+            return "\x30\x03\x0A\x01\x06";  // the error "unauthorized"
         }
         const CryptoOwner<OCSP_BASICRESP, OCSP_BASICRESP_free> basic(OCSP_BASICRESP_new());
         const Time made(X509_gmtime_adj(nullptr, -madeBefore));
@@ -205,7 +205,7 @@ TEST(Revocation, ListsAreJudged) {
         return caList({}, {{"issuingDistributionPoint", "critical," + value}});
     };
     constexpr long day = 24 * 3600;
-    const std::string later = signedAgain(caList({}), EVP_sha256(), 2 * day);  // made in advance
+    const std::string later = signedAgain(caList({}), EVP_sha256(), 2 * day);  // not valid yet
     const std::string endless = makeCrl({.issuer = &TestPki::intermediate(), .days = 0});
     const struct {
         const char* what;
@@ -250,7 +250,7 @@ TEST(Revocation, ListsAreJudged) {
 
     server.content = {.body = caList({})};
     EXPECT_EQ(check(identity, {.issuer = nullptr}), notChecked);
-    EXPECT_EQ(check(identity, {.issuer = &TestPki::root()}), notChecked);  // has not issued it
+    EXPECT_EQ(check(identity, {.issuer = &TestPki::root()}), notChecked);  // the root hasn't issued it
     // This authority may not sign lists, so its list doesn't count.
     const TestIdentity silent = issueCertificate(
         {.subject = {{"CN", "No lists"}},
@@ -333,7 +333,7 @@ TEST(Revocation, DeltaListsCount) {
         EXPECT_EQ(check(identity, {.date = date}), verdict) << what;
     }
 
-    // The revocation has moved into a new complete list, while the old one is still kept.
+    // The revocation has moved into a new complete list, while the cache still has the old one.
     const TemporaryFolder folder;
     EXPECT_EQ(check(identity, {.cacheFolder = folder.path().c_str()}), goodByList);
     complete.content = {.body = listWith("02", {revocation})};
@@ -381,7 +381,7 @@ TEST(Revocation, BadServersEndInTime) {
     server.content = {.silent = true};
     const std::size_t before = server.server.requests().size();
     {
-        const PDF_DigSign::CertificateEffort effort;  // in which nobody is asked twice
+        const PDF_DigSign::CertificateEffort effort;  // while it exists, a silent server is asked only once
         EXPECT_EQ(check(identity), notChecked);
         EXPECT_EQ(check(identity), notChecked);
         EXPECT_EQ(check(issueWith({lists(server.point("/other"))})), notChecked);
@@ -393,7 +393,7 @@ TEST(Revocation, BadServersEndInTime) {
     const TestExtension responder = {"authorityInfoAccess", "OCSP;URI:" + server.server.address("/ocsp")};
     EXPECT_EQ(check(issueWith({responder, lists(server.point())})), notChecked);
     EXPECT_EQ(server.server.requests().size(), before + 2);
-    // Many servers take no longer than a few, and leave no time for other certificates.
+    // All servers together have a limited time. When silent servers have used it up, no other one is asked.
     ListServer good{.content = {.body = list}};
     const TestIdentity other = issueWith({lists(good.point())});
     std::list<ListServer> silent(30);
@@ -402,13 +402,13 @@ TEST(Revocation, BadServersEndInTime) {
         one.content = {.silent = true};
         many += "," + one.point();
     }
-    limits.limits.list = limits.old.list;  // only the common time is short
+    limits.limits.list = limits.old.list;  // each server has its usual time again
     const PDF_DigSign::CertificateEffort effort;
     EXPECT_EQ(check(other), goodByList);
     EXPECT_EQ(check(issueWith({lists(many)})), notChecked);
     EXPECT_EQ(check(issueWith({lists(good.point("/later"))})), notChecked);
     EXPECT_EQ(good.server.requests().size(), 1u);
-    EXPECT_EQ(check(other), goodByList);  // is known by now
+    EXPECT_EQ(check(other), goodByList);  // its list is known already
 }
 
 TEST(Revocation, ListsHaveOneSizeTogether) {
@@ -461,7 +461,7 @@ TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
         const char* what;
         int flags;
         Reply reply;
-        std::chrono::hours age;  // of the kept list
+        std::chrono::hours age;  // how old the kept list is
         Verdict verdict;
         std::string keptAfterwards;
     } steps[] = {
@@ -543,7 +543,8 @@ TEST(Revocation, ServersMayBeBehindOthers) {
                 std::filesystem::last_write_time(kept, std::filesystem::file_time_type::clock::now() - 7h);
                 here.content = {.body = second};
             }
-            const PDF_DigSign::CertificateEffort effort;  // of one document, with two signatures by each
+            // These are the checks for one document. Each signer has signed it twice.
+            const PDF_DigSign::CertificateEffort effort;
             for (int round = 0; round < 2; ++round) {
                 for (const auto& test : signers) {
                     EXPECT_EQ(verdictOn(test), test.verdict) << test.what;
@@ -554,7 +555,8 @@ TEST(Revocation, ServersMayBeBehindOthers) {
     }
 }
 
-// libcrypto would take 450 MB to read such a list, and anybody on the way from the server can send one.
+// libcrypto would take 450 MB to read this list with two million entries. Anybody between the server and us
+// can send such a list.
 TEST(Revocation, LongListsTakeLittleMemory) {
     const TestIdentity& issuer = TestPki::intermediate();
     unsigned char* name = nullptr;
@@ -585,7 +587,7 @@ TEST(Revocation, LongListsTakeLittleMemory) {
     const long taken = peakOfMemory() - before;
     const auto* start = reinterpret_cast<const unsigned char*>(server.content.body.data());
     EXPECT_TRUE(quillmark::X509CrlOwner(d2i_X509_CRL(nullptr, &start, std::ssize(server.content.body))));
-    EXPECT_GT(peakOfMemory() - before, 3 * taken / 2);  // what libcrypto takes for all entries
+    EXPECT_GT(peakOfMemory() - before, 3 * taken / 2);  // libcrypto needs more memory for this list
 }
 
 TEST(Revocation, DirectoriesHaveLists) {
@@ -618,8 +620,8 @@ TEST(Revocation, DirectoriesHaveLists) {
     EXPECT_EQ(check(named, {.issuer = &authority}), goodByList);
 }
 
-// These addresses lack the slashes in front of the host, so nobody can tell which server they name. Without
-// libcurl, nobody can tell this for any address.
+// These addresses lack the slashes in front of the host, so serverOf() returns an empty text for both. The
+// second server must still be asked when the first one doesn't answer.
 TEST(Revocation, SilentServersStandForNoOthers) {
     const ShortLimits limits;
     const TestIdentity authority =
@@ -801,7 +803,8 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
     responder.madeBefore = 30 * 24 * 3600;
     const TestIdentity identity = issueWith({responder.access()});
     EXPECT_EQ(check(identity), notChecked);
-    EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);  // the answer was made later
+    // The answer was made after this date, so it knows all revocations until then.
+    EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);
     responder.validFor = 0;
     EXPECT_EQ(check(identity), goodByOcsp);
 }
@@ -825,7 +828,8 @@ TEST(Revocation, AnswersMustProveSomething) {
     }
 }
 
-// A responder whose key was stolen must not answer for himself.
+// Somebody may have stolen the key of a responder. So its answer doesn't count when its certificate is
+// revoked. A certificate with the extension "noCheck" isn't checked.
 TEST(Revocation, RespondersMayBeRevoked) {
     Responder responder;
     ListServer server;
@@ -1054,7 +1058,7 @@ TEST(Revocation, AnotherKeyOfTheAuthorityMaySignLists) {
                 certificate.getChain(chain, extra, true, nullptr, nullptr, nullptr, 0, 0) == 2;
             return Verdict{isGood, chain.front().getValid()};
         };
-        EXPECT_EQ(judge(), notChecked) << test.what;  // nobody knows the other key
+        EXPECT_EQ(judge(), notChecked) << test.what;  // no store has the certificate of the list's signer
         stores.put("ADDRESSBOOK", test.signer);
         EXPECT_EQ(judge(), test.verdict) << test.what;
     }

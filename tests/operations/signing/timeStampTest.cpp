@@ -1,4 +1,4 @@
-#define OPENSSL_SUPPRESS_DEPRECATED  // replacing the source of random bytes
+#define OPENSSL_SUPPRESS_DEPRECATED  // RAND_set_rand_method() is deprecated
 
 #include "operations/signing/timeStamp.h"
 
@@ -99,7 +99,7 @@ TEST(TimeStamps, GoIntoSignatures) {
             EXPECT_EQ(out.str(), "");
         }
 
-        // The same field of the same document again, with a server that works.
+        // After these failures, the same field can still be signed with a server that works.
         info.setTimeStampServer(server.address(), "", "", type);
         QmFileInfo settings = plain();
         settings.setWebOptimize(type == TIMESTAMP_RFC3161_SHA512);

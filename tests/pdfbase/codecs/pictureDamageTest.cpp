@@ -39,7 +39,8 @@ Bytes damaged(const Bytes& data, std::mt19937& random) {
 
 }  // namespace
 
-// Whatever the data says, decoding ends soon and within its limit. The sanitizers watch the rest.
+// Whatever the data says, decoding ends soon and within its limit. When the test is built with sanitizers,
+// they also find wrong accesses to memory.
 TEST(DamagedPictureData, EndsSoonWithACode) {
     const DotPicture page = drawnPage(100, 60);
     FilterContTD fax;
