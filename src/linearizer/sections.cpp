@@ -52,7 +52,7 @@ public:
         sortPage(sections_.firstPage);
         for (const Index page : pages_) {
             if (places_[page] == NOWHERE) {
-                places_[page] = ONE_PAGE;  // only the walk from this page may claim it
+                places_[page] = ONE_PAGE;  // no walk claims the page: placePages() adds it
             }
         }
         claimRest(Sections::PAGE_TREE, use_.catalogEntries(), "/Pages");

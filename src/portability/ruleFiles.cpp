@@ -11,9 +11,9 @@
 #include "portability/tableText.h"
 
 // A rule file names a charset, its two codecs and the subset files of its code sets. A subset file describes
-// one code set, and can name the source of its table. All these file names are given by entities, which the
-// rule file declares. The files look like XML but are not parsed: the reader searches for the next text that
-// matches an element or attribute. So the order of the elements matters.
+// one code set, and can name the file with its conversion table. All these file names are given by entities,
+// which the rule file declares. The files look like XML but are not parsed: the reader searches for the next
+// text that matches an element or attribute. So the order of the elements matters.
 //
 // 1. The encoding is found and the text cleaned of processing instructions, comments and line ends.
 // 2. The name and the codecs of the charset are read, then its sets one after the other, the user-defined set

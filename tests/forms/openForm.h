@@ -17,7 +17,8 @@ struct OpenForm {
 
     PDF_Acroform::CSigField& newField(const char16_t* name, int page = 1) const;
     PDF_Acroform::CSigField& field(const char16_t* name) const;  // throws when there is none
-    std::string names() const;                                   // of all fields: "one two.three"
+    // Returns the full names of all fields, separated by blanks: "one two.three".
+    std::string names() const;
 
     std::string save(bool incremental) const;
     // Saves the document and signs the field. Call beginSignature() for the field before.

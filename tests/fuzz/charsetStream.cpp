@@ -1,5 +1,6 @@
 // Reads bytes as text in one character set, and writes this text in another character set. The first byte of
-// the data chooses the first character set, and the second byte chooses the second one.
+// the data chooses the character set for reading. The second byte chooses the character set for writing, and
+// options such as the line ends.
 
 #include <cstddef>
 #include <cstdint>

@@ -12,8 +12,8 @@ namespace TrelCommon {
 // Knows which namespace each prefix stands for, while a document is read or written. Each open element has a
 // scope, which holds the declarations on the element. When the prefix of the element's own name doesn't stand
 // for the element's namespace yet, the scope binds this prefix, too. The outermost scope holds the prefixes
-// that are always bound. The empty prefix stands for the default namespace. Names stay valid as long as this
-// object exists.
+// that are always bound. The empty prefix stands for the default namespace. The table with the texts of all
+// names isn't deleted as long as this object exists.
 class NamespaceManager : public LxRCObject {
 public:
     TRELCOMMON_TYPE(NamespaceManager, LxRCObject, 0x6066CC3A)
@@ -44,7 +44,7 @@ public:
 
     LxName getNamespace(LxName prefix) const;  // none when the prefix isn't bound
     LxName getPrefix(LxName uri) const;        // a prefix that isn't empty; none when there is no such prefix
-    LxName getDefaultNamespace() const;        // as declared; the names of elements have no effect on it
+    LxName getDefaultNamespace() const;        // from declarations only, not from the names of elements
 
     int countDeclarations(int depth) const;
     // Returns the declarations of the innermost scope. The default namespace comes first. The others are

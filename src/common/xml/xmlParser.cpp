@@ -109,7 +109,7 @@ void XmlParserImpl::start(std::unique_ptr<ByteInput> bytes, const UnicodeString&
     input_.openDocument(std::move(bytes), std::move(place));
     applyEncoding(document, encoding);
     if (!isSubset_) {
-        document.check();  // a DTD may be empty
+        document.check();  // throws when the input is empty, which only a DTD may be
     }
 }
 

@@ -5,9 +5,10 @@
 
 #include "digsign/export.h"
 
-// Tokens of PFU and Amano, two commercial time-stamp services. Each service supplies the library that reads
-// its tokens. For the library's own sources. Every function fails when the service's library is missing.
-// Tokens of more than 12,000 bytes can't be read.
+// Tokens of PFU and Amano, two commercial time-stamp services. For the library's own sources.
+//
+// Each service supplies a library that reads its tokens. Every function fails when the service's library is
+// missing. Tokens of more than 12,000 bytes can't be read.
 namespace PDF_DigSign {
 
 using TokenBytes = std::vector<unsigned char>;

@@ -34,7 +34,8 @@ struct SavePlan;
 struct JudgingState;
 class PDFThreadList;
 
-// Whether a load found nothing that could be a document. Returns false for a document that needs another key.
+// Whether a load found nothing that could be a document. Returns false for a protected document that can't be
+// opened.
 inline bool foundNoDocument(int loadResult) {
     return loadResult == LOAD_NO_PDF || loadResult == LOAD_NO_CATALOG || loadResult == LOAD_NOT_READABLE ||
            loadResult == LOAD_SOURCE_FAILED;
@@ -45,8 +46,8 @@ struct SourceState {
     SourceState();
     ~SourceState();
 
-    // Reads the source; null for a new document. The reader is destroyed after the objects below. It then
-    // loads contents that are still in use elsewhere into memory.
+    // Reads the source; null for a new document. The reader is declared above the objects, so that it is
+    // destroyed after them: its destructor reads all contents that are still in use into memory.
     std::unique_ptr<PDFReader> reader;
     UnpackingBudget unpacking;
 
@@ -63,7 +64,7 @@ struct SourceState {
     bool hasClassicTrailer = false;  // whether the source has a cross-reference table with a trailer
     bool encrypted = false;
     bool linearized = false;
-    std::optional<int> archivePart;  // found out when first asked for; see archiveMetadata.h
+    std::optional<int> archivePart;  // 1 for PDF/A-1, 0 for none; found out when first needed
     std::string fileId1, fileId2;    // the elements of /ID
 
     XRefEntries xrefEntries;                                  // the source's objects
@@ -75,7 +76,8 @@ struct SourceState {
     std::vector<DeletedObject> deletedObjects;
     // The positions of the cross-reference sections, the newest first.
     std::vector<std::int64_t> sectionPositions;
-    // The file itself, when the reader's source has more bytes than the file; see OpenedDocument.
+    // Set only for a damaged file that OpenedDocument has repaired: the reader then reads the file with new
+    // cross references behind its end. This stream is the file without them.
     std::istream* file = nullptr;
     std::shared_ptr<JudgingState> judging;  // what was found out about signatures; null until somebody asks
 };
@@ -85,14 +87,16 @@ struct SourceState {
 struct PageListState {
     std::vector<PDFSmartPtr<PDFPage>> pageList;
     bool pagesLoaded = false;
-    // Whether all viewers find the pages of the source. This is known when the pages are loaded.
+    // Whether the page tree of the source is as the standard wants it. If not, other programs may find
+    // different pages. This is known when the pages are loaded.
     bool isTreeSound = true;
     // The number from setPageNum(). Unless it is 0, getPageNum() returns it until the list is loaded.
     int pageCount = 0;
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
     unsigned pageEditFlags = 0;
     // The pages that were read from the source or added by addPage(), each with the document that it comes
-    // from. deletePage() takes a page out, unless the list still has the same page at another place.
+    // from. deletePage() removes a page from this set, unless `pageList` still has the same page at another
+    // place.
     std::set<std::pair<IndirectObj, const PDFDocImpl*>> documentPages;
     std::vector<PDFSmartPtr<PDFPage>> deletedPages;  // without pages that came from other documents
     std::unique_ptr<PDFThreadList> threads;
@@ -119,8 +123,8 @@ struct OutlineState {
 
 // What this document takes from other documents, and what it keeps for documents that take something from it.
 struct MergeState {
-    // The numbers that this document has given to objects of other documents, and to own objects that
-    // putObject() got without a number. These numbers never change.
+    // The numbers that this document has given to objects of other documents, and to new objects of its own
+    // that were passed to putObject(). These numbers never change.
     std::map<CopyKey, unsigned> putCopyMap;
     std::vector<PDFCommObject> putCopyList;  // objects of other documents that were given to putObject()
     // The documents whose pages were added. The value for a document is the first of them that holds the same
@@ -135,7 +139,8 @@ struct MergeState {
     // document: copies of pages and annotations, and values that pages inherit. A save of this document
     // leaves these objects out.
     std::set<IndirectObj> lentObjects;
-    // The objects in `lentObjects` that hold inherited values, by these values. Small values have null here.
+    // For each inherited value that copies of pages need: the object in `lentObjects` that holds the value.
+    // Null for a small value, which is repeated in each copy.
     std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;
     std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents that the fields come from
 };
@@ -150,7 +155,7 @@ struct ViewState {
         bool isHex;
     };
     std::optional<BaseUri> baseUri = {};
-    std::string uriOfSource;  // the text that getURIEntry() handed out
+    std::string uriOfSource;  // getURIEntry() returns a pointer to this text
 
     bool openActionPresent = false;
     bool openActionChanged = false;  // to be rebuilt when the document is written
@@ -193,7 +198,8 @@ struct OutputState {
 };
 
 // Everything that one open document consists of. PDFDocument forwards to it; the other classes of the library
-// work on its groups directly. The comment above each block of functions names the file that has them.
+// work directly on its groups, such as `source` and `pages`. The comment above each block of functions names
+// the file that has them.
 class PDFDocImpl {
 public:
     explicit PDFDocImpl(PDFDocument* facade);

@@ -12,7 +12,8 @@ class PDFWriter;
 
 // These functions write the end of a file: the places of its objects, and the trailer. Offsets count from the
 // header, which stands `headerOffset` bytes behind the start of the output. `headerOffset` is negative when
-// the header stands in front of the output. The functions change `trailer`.
+// the output is only the last part of a file, and the header stands in an earlier part. The functions change
+// `trailer`.
 
 // The place of an object, with the same three numbers as in a cross-reference stream.
 struct CrossReferenceRow {
@@ -37,8 +38,8 @@ PDFCORE_EXPORT void writeSection(PDFWriter& writer, PDFDictionary& trailer, cons
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                     std::int64_t previous, unsigned nextNumber);
 
-// Like writeUpdateEnd(), but writes the given rows. Sets no /Prev: without this entry in `trailer`, older
-// sections don't count. Rows of the kind 2 need a stream, because a table can't hold them.
+// Like writeUpdateEnd(), but writes the given rows, and leaves /Prev as it is in `trailer`. Without /Prev,
+// readers ignore older sections. Rows of the kind 2 need a stream, because a table can't hold them.
 void writeSectionEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                      CrossReferenceRows rows, unsigned nextNumber);
 

@@ -61,7 +61,7 @@ bool append(const SequenceOwner& elements, std::string_view encoding) {
     return isDone && element.release();
 }
 
-// The opposite of elementsIn().
+// Returns the encoding of an element that has this tag and contains `elements`. Returns "" on failure.
 std::string elementOf(char tag, const SequenceOwner& elements) {
     unsigned char* encoded = nullptr;
     const int length = elements ? i2d_ASN1_SEQUENCE_ANY(elements.get(), &encoded) : 0;

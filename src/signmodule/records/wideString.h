@@ -18,7 +18,7 @@ namespace PdfDigSigSub {
 class SIGNMODULE_EXPORT WynWString {
 public:
     WynWString() = default;
-    WynWString(const char16_t* text);  // NOLINT(google-explicit-constructor): texts are passed as they are
+    WynWString(const char16_t* text);  // NOLINT(google-explicit-constructor): so that u"text" can be passed
     WynWString(const WynWString& other) : WynWString(other.text_) {}
     WynWString& operator=(const char16_t* text);
     WynWString& operator=(const WynWString& other) { return *this = other.text_; }

@@ -94,7 +94,7 @@ TEST(ObjectWriter, WritesStringsAndNamesThatReadersUnderstand) {
                                          6));
 
     EXPECT_EQ(written(makeObject<PDFName>("/a b/(\xE9#20")), "/a#20b#2F#28#E9#20 ");
-    EXPECT_EQ(written(makeObject<PDFName>("")), "/ ");  // a dictionary needs at least the slash
+    EXPECT_EQ(written(makeObject<PDFName>("")), "/ ");  // an empty name still needs its slash
 }
 
 TEST(ObjectWriter, LengthAndFiltersOfStreamsFitTheirBytes) {
