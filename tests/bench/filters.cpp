@@ -108,7 +108,7 @@ int main() {
         return encodeFilter(text, filterOf(FILTER_FLATE), false, output) == 0 && output.take() == packed;
     });
     measure("zlib uncompress", [&] {
-        Bytes unpacked(total);  // counts here, too: new memory is no small part of the time
+        Bytes unpacked(total);  // measured, too, because the Flate filter also allocates its output
         length = total;
         return uncompress(unpacked.data(), &length, packed.data(), packed.size()) == Z_OK && unpacked == text;
     });

@@ -6,7 +6,7 @@
 
 using namespace PDF_Base;
 
-// Encrypting and decrypting contents, and making the keys of a document's objects.
+// Measures how long it takes to encrypt and decrypt contents, and to make the keys of a document's objects.
 int main() {
     const std::string key(16, 'k');
     const std::string content(1'000'000, 'x');

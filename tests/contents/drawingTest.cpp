@@ -29,7 +29,7 @@ std::string shown(const std::string& file, int page) {
     return result.output;
 }
 
-// Rows of cells, 50 points wide and high, that are filled from the top left one on.
+// Draws into one cell after the other, row by row from the top left. Each cell is 50 points wide and high.
 class Cells {
 public:
     explicit Cells(PDFContentByte& writer) : writer_(writer) {}
@@ -256,8 +256,8 @@ TEST(Drawing, reachesPagesThatInheritTheirResources) {
     }
 }
 
-// Two writers work on each page at a time, and all pages share their resources. Each writer shows a picture
-// of its own.
+// Two writers work on each page at the same time, and all pages share their resources. Each writer shows a
+// picture of its own.
 TEST(Drawing, standsUprightOnTurnedPages) {
     PdfBuilder pdf = PdfBuilder::withPages(4);
     for (const int page : {0, 1, 2, 3}) {

@@ -1,6 +1,5 @@
-// The user chooses a certificate in one of two dialogs. After certui::CCertSelectDialog, a certificate
-// without a key is refused. After CertSelectDialog, any certificate is taken, but signing fails later when
-// the certificate has no key.
+// The user chooses a certificate in one of two dialogs. chooseWithKey() refuses a certificate without a key.
+// chooseFromPlainList() takes any certificate, but signing fails later when the certificate has no key.
 #include "apps/axclient/certificateChoice.h"
 
 #include <algorithm>

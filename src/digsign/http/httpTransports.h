@@ -26,7 +26,7 @@ public:
     const std::string& lastError() const { return lastError_; }
 
 protected:
-    std::string address_;  // empty: not open
+    std::string address_;  // empty when not open
     std::string lastError_;
 };
 
@@ -65,7 +65,7 @@ public:
 private:
     quillmark::HttpLimits limits_;
     std::string host_, path_, port_;
-    std::vector<quillmark::SocketAddress> addresses_;  // empty: not open
+    std::vector<quillmark::SocketAddress> addresses_;  // empty when not open
 };
 
 // The next three functions send a request. They return true when the server answers with the status 200 and a

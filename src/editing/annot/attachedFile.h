@@ -11,8 +11,8 @@ namespace PDF_Base {
 // content stream when the content is missing or can't be decoded completely.
 bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file);
 
-// The new content of the attached file, if `wanted` has any. prepareFile() reads and compresses this content
-// before anything is written to the document.
+// The new content of an attached file. prepareFile() reads and compresses it before anything is written to
+// the document.
 struct FileChange {
     bool isPossible = true;           // false when the new file can't be read or compressed
     PDFSmartPtr<PDFObject> embedded;  // the new stream; null keeps the present one

@@ -32,8 +32,8 @@ public:
     Editor& editor() const;
     // Writes the whole document anew.
     void write(std::ostream& output, const QmFileInfo& settings);
-    // Returns a warning when open() has read a file that was cut off or damaged. Otherwise returns an empty
-    // text.
+    // Returns a warning when the file that open() has read was cut off, or has lost pages or parts of them.
+    // Otherwise returns an empty text.
     std::string warning() const { return document_ ? document_->warning() : ""; }
 
     bool enumOutline(int index, const QmOutlineInfo& info);

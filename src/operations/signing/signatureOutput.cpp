@@ -138,7 +138,7 @@ constexpr std::size_t largestSignature = 32000;
 constexpr int mostAttempts = 4;
 
 // The signer: his key and certificate, and the certificates that go with them. For a signature that is made
-// elsewhere, key and certificate are missing.
+// elsewhere, `key` and `certificate` are 0.
 struct SigningContext::Signer {
     Signer(const qm_DigsignInfo& info, bool signsHere)
         : described(reinterpret_cast<const X509*>(info.certificate.getCertInfo()->certificate.getX509())) {
@@ -154,7 +154,7 @@ struct SigningContext::Signer {
         if (info.chain & CERTADD_CHAIN) {
             issuers = info.signerChain;
             if (issuers.empty() && QmWindowsStore().getChain(info.certificate, issuers) == CHAIN_BROKEN) {
-                // An incomplete chain would look like a complete one.
+                // Without this error, the signer wouldn't notice that the signature lacks certificates.
                 throw QmToolException(QM_ERROR_SIGNATURE, "The certificate of an authority is missing.");
             }
         }
@@ -188,7 +188,7 @@ struct SigningContext::Signer {
         return std::min(size + (isUsualEnough ? smallStamp : stamp), largestSignature);
     }
 
-    const X509* described;  // may be null
+    const X509* described;  // the certificate that the caller has given; may be null
     CryptoHandle key = 0;
     CryptoHandle certificate = 0;
     QmCertInfos issuers;  // keep the certificates in `chain` alive
@@ -201,7 +201,8 @@ struct SigningContext::Attempt {
     std::size_t size = 0;  // the size of a signature that is too long for its room
 };
 
-// Whether the caller knows the owner's password: he has opened the document with it, or this is it.
+// Whether the caller has the owner's rights: he had them when he opened the document, or `password` is the
+// owner's password.
 bool SigningContext::isOwner(const std::string& password) const {
     if (state_.document->isOpenedByOwner()) {
         return true;
@@ -434,7 +435,7 @@ SigningContext::Attempt SigningContext::complete(std::iostream& output, const CS
     } catch (const PDF_Base::SignatureTooLong& signature) {
         return {Attempt::TOO_LONG, signature.size};
     } catch (const Failure& failure) {
-        if (failure.kind() == Failure::UNSUPPORTED) {  // see PDFSignatureOutput()
+        if (failure.kind() == Failure::UNSUPPORTED) {  // the signature wouldn't be valid
             return {Attempt::NOT_VALID};
         }
         if (failure.kind() == Failure::TIME_STAMP) {

@@ -24,7 +24,7 @@ struct IndirectObj {
 // A reference to an object of a document ("5 0 R"). It doesn't own what it names.
 class PDFCORE_EXPORT PDFIndirect : public PDFObject {
 public:
-    enum ParseType { PARSE_NORMAL = 0 };  // no effect
+    enum ParseType { PARSE_NORMAL = 0 };  // parse() ignores this value
 
     PDFIndirect() : PDFObject(OBJ_INDIRECT) {}
     PDFIndirect(unsigned number, unsigned generation, PDFDocument* document)
@@ -48,7 +48,7 @@ public:
     // Returns null when `document` is null or has no such object. The result of getDoc() doesn't matter.
     PDFObject* parse(PDFDocument* document, ParseType type = PARSE_NORMAL);
 
-    // Always returns a new plain reference; the object that it names is not cloned.
+    // Returns a new reference to the same object, whatever `deep` is. The object itself isn't cloned.
     PDFSmartPtr<PDFObject> clone(bool deep) override;
     static ObjType getStaticType() { return OBJ_INDIRECT; }
 

@@ -94,7 +94,7 @@ void PDFString::putString(const char* bytes, long length) {
 }
 
 void PDFString::putString(std::string_view newBytes) {
-    std::string content(newBytes);  // may be a part of the old content
+    std::string content(newBytes);  // a copy, because `newBytes` may be a part of the old content
     if (!storage_.empty()) {
         setModified(true);
     }

@@ -34,7 +34,8 @@ public:
     // The next functions replace the content. They mark the string as modified if it was filled before.
     void putString(const char* bytes, long length);  // throws std::length_error for a negative length
     void putString(std::string_view bytes);
-    void putUniStr(const char16_t* units, long count, bool bigEndian);  // `bigEndian` as in the constructor
+    // `bigEndian` tells the byte order of the units. Without it, they have that of this machine.
+    void putUniStr(const char16_t* units, long count, bool bigEndian);
     void putUniStr(const char16_t* units, long count);
     void setHexStr(const char* digits, int count);
 

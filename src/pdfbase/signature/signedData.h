@@ -63,7 +63,7 @@ public:
     // when the algorithm is unknown. Null also for SHA-1, because the whole content is then searched for
     // collisions.
     const EVP_MD* wantedDigest() const;
-    // Judges a time stamp, whatever it was made for.
+    // Judges a time stamp without comparing it with the data that it was made for.
     SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }
     // Takes the time for checking keys from an allowance that all signatures of a document share. A strange
     // key can take thousands of times as long as the usual ones.
@@ -74,7 +74,8 @@ public:
     // The first signer; null when there is none. Nothing that he says is proven yet.
     CMS_SignerInfo* signerInfo() const;
     std::span<const unsigned char> signatureValue() const;
-    std::string timeStampToken() const;  // the DER of the token for this value; empty when there is none
+    // The time stamp of the signature value, in DER. Empty when there is none.
+    std::string timeStampToken() const;
 
     // Returns the certificate whose key has signed the content, once judge() has found it. Otherwise, returns
     // the only certificate in the signature, or null when the signature has no certificate or several.

@@ -30,7 +30,7 @@ PDFCORE_EXPORT std::string numberText(float value);
 
 // Returns true when every program reads the same value from both texts. A `source` such as "1-2" gives false,
 // because programs understand it in different ways. Returns true also when `source` is empty or contains
-// white space or delimiters: such a text is no number.
+// white space or delimiters, so that callers never keep such a text as a number.
 PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
 
 }  // namespace PDF_Base

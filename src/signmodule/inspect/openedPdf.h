@@ -59,7 +59,7 @@ Result withPdf(const InputPdf& pdf, const InputFailures<Result>& failures, Work&
         isUsable = PDF_Base::lengthOf(pdf.stream) > 0;
         OpenedPdf opened(pdf);
         return isUsable ? work(opened) : failures.unusable;
-    } catch (...) {  // QmToolException has no base class
+    } catch (...) {  // QmToolException isn't a std::exception
         passOnLackOfMemory();
         return isUsable ? failures.unreadable : failures.unusable;
     }

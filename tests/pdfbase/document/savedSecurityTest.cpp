@@ -43,7 +43,7 @@ std::string contentOf(PDFObject* object) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Checks that we read everything that the sample says.
+// Checks that the document has the title, the metadata and the contents of sample().
 void expectSample(PDFDocument& document) {
     ASSERT_NE(document.getFileInfo(), nullptr);
     EXPECT_EQ(objectAs<PDFString>(document.getFileInfo()->getValueOf("/Title"))->bytes(), title);
@@ -139,7 +139,7 @@ TEST(SavedSecurity, MetadataThatCannotBeDecryptedStayAsTheyAre) {
         const std::size_t object = file.rfind("obj\n", file.find(type));
         const std::size_t length = file.find("/Length ", object) + 8;
         const std::size_t begin = file.find("stream\n", object) + 7;
-        // An odd length, which no AES content has.
+        // The new length is no multiple of 16, so it can't be the length of AES content.
         const std::size_t bytes = std::stoul(file.substr(length, 5)) - 1;
         file.replace(length, 2, std::to_string(bytes));
         const std::string plain = start + std::string(bytes - start.size(), ' ');

@@ -1,4 +1,4 @@
-// Fonts over several saves of one document.
+// Fonts in saved documents, also when a document is saved several times.
 
 #include <gmock/gmock.h>
 

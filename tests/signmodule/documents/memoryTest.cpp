@@ -21,7 +21,7 @@ using testing::Not;
 
 namespace {
 
-// The same as allocationsUntilFailure, for libcrypto.
+// How many allocations of libcrypto succeed before one fails. When the number is negative, none fails.
 thread_local long cryptoUntilFailure = -1;
 
 bool isRefused() {
@@ -114,7 +114,7 @@ TEST_F(Documents, AreNotMisjudgedWhenMemoryIsShort) {
             output.str({});
             input = std::istringstream(once);
 #ifdef __SANITIZE_ADDRESS__
-            // Objects that were just made may be lost with the failure. This test is only about the answers.
+            // A failed allocation may leak objects that were just made. This test only checks the results.
             const __lsan::ScopedDisabler losses;
 #endif
             allocationsUntilFailure = number;
