@@ -136,7 +136,7 @@ bool selectDestCode(CconvContext& context) {
     }
     const CconvCharset& charset = *context.dstCharset;
     const bool isUserDefined = context.srcSetKind == static_cast<std::uint16_t>(CodeSetKind::userDefined);
-    // Both charsets have this set: the code stays the same, and no table is needed.
+    // When both charsets have the same code set, the code stays the same, and no table is needed.
     const CodeSet* shared = isUserDefined ? nullptr : charset.findCodeSet(context.srcSetId);
     if (shared && !shared->isUserDefined()) {
         context.destCode = context.mappedCode;

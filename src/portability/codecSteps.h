@@ -5,10 +5,13 @@
 #include "portability/cconv.h"
 #include "portability/charsetRegistry.h"
 
-// The parts that the codecs share. A decoder is called with the status CCONV_READY or CCONV_SOURCE_CUT and
-// with cleared character fields. It takes one character at `sourceUsed` and sets the status to CCONV_DECODED.
-// When there is no character, the status becomes CCONV_DONE, CCONV_SOURCE_CUT or CCONV_SOURCE_INVALID. An
-// encoder is called with CCONV_DECODED, or with CCONV_DEST_FULL when a code is still waiting. It sets the
+// The parts that the codecs share. The function `run` of a CconvRule is a decoder or an encoder.
+//
+// A decoder is called with the status CCONV_READY or CCONV_SOURCE_CUT and with cleared character fields. It
+// takes one character at `sourceUsed` and sets the status to CCONV_DECODED. When there is no character, the
+// status becomes CCONV_DONE, CCONV_SOURCE_CUT or CCONV_SOURCE_INVALID.
+//
+// An encoder is called with CCONV_DECODED, or with CCONV_DEST_FULL when a code is still waiting. It sets the
 // status to CCONV_READY, CCONV_DEST_FULL or CCONV_UNMAPPABLE. At the end of the text, an encoder is called
 // with CCONV_TERMINATING, and sets the status to CCONV_DONE or CCONV_DEST_FULL.
 

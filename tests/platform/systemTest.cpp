@@ -71,7 +71,7 @@ TEST(RuntimeLibrary, OpensByNameAndKnowsTheFolder) {
 
     EXPECT_EQ(openRuntimeLibrary(""), nullptr);
     EXPECT_EQ(openRuntimeLibrary("no-such-kit"), nullptr);
-    void* byName = openRuntimeLibrary("QuillMarkPlatform");  // loaded already
+    void* byName = openRuntimeLibrary("QuillMarkPlatform");  // this library is loaded already
     EXPECT_NE(byName, nullptr);
     closeRuntimeLibrary(byName);
 

@@ -40,7 +40,7 @@ std::string described(int number, Choices choices) {
     return std::to_string(number) + " " + shownIn(choices, number);
 }
 
-// Scripts compare these texts.
+// Users' scripts look for these texts, so the texts must not change.
 // clang-format off
 constexpr Text signTitle = {"Basic setting info of the signature.", "署名基本設定情報"}, certificateTitle = {"Appearance/Certificate setting info", "外観/証明書設定情報"};
 constexpr Text outputTitle = {"Security/Output setting info", "セキュリティ/出力設定情報"}, verifyTitle = {"Verify setting info", "検証設定情報"};

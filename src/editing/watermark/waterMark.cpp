@@ -69,7 +69,7 @@ struct CWaterMark::Settings {
     bool isProtectionRefused = false;  // see SetDestEncryptOption()
 };
 
-// The part of a page that the mark may take. `box` is in the coordinates of the page as a viewer shows it.
+// The part of a page where the mark is placed. `box` is in the coordinates of the page as a viewer shows it.
 struct CWaterMark::Area {
     PDFPage* page;
     int number;

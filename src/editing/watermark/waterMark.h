@@ -47,9 +47,9 @@ struct DestPageInfoTD {
     char pages[256] = {};  // for LISTED_PAGES, such as "1,3-5"; "0" means all
 };
 
-// Distances from the edges of the page as a viewer shows it. The mark is placed in the area between them. For
-// IN_RECTANGLE, the members are two opposite corners of the area instead: (left, top) and (right, bottom), in
-// the coordinates of the PDF file, where the page isn't turned.
+// The area of the page where the mark is placed. The members are the distances of this area from the edges of
+// the page, as a viewer shows the page. For IN_RECTANGLE, the members are two opposite corners of the area
+// instead: (left, top) and (right, bottom), in the coordinates of the PDF file, where the page isn't turned.
 struct MarginInfoTD {
     float left = 0;
     float right = 0;
@@ -91,8 +91,8 @@ public:
                  std::shared_ptr<PDF_Base::OpenedDocument> markFile);
     // Tells which password opened the document, or the PDF file that is the mark.
     PdfCommon::PassWordTypeOU SetSourcePassword(const PDFType& which) const;
-    // Returns false when there is no such file, or when the file can't be opened. But a file that only needs
-    // another password gives true and an empty record.
+    // Returns false when `which` stands for no open PDF file. There is one exception: when the mark is a PDF
+    // file that needs another password, the function returns true and `info` becomes empty.
     bool GetSourceFileInfo(const PDFType& which, PdfCommon::SFileInfo& info) const;
 
     // --- the mark
@@ -111,9 +111,9 @@ public:
     // when either is set.
     void SetView(const bool& isViewed) { isViewed_ = isViewed; }
     void SetPrint(const bool& isPrinted) { isPrinted_ = isPrinted; }
-    // A picture with 1 bit for each pixel has two colours. When one of them is white and the other one isn't
-    // transparent, white isn't drawn, so that the page shows through. When such a picture has no palette, the
-    // colour that is set here replaces black.
+    // Sets the colour that replaces black in pictures that have 1 bit for each pixel and no palette. When a
+    // picture has 1 bit for each pixel, its white parts aren't drawn, so that the page shows through. They
+    // are drawn only when the picture's other colour is transparent.
     void SetStencilMaskColor(const unsigned char& red, const unsigned char& green, const unsigned char& blue);
     // Texts that an application leaves in the mark, or in the document's catalog; see
     // CPDFEncryptFile::GetCatalogAppData().
@@ -140,7 +140,7 @@ public:
     // Marks the pages and writes the document; true when the whole document was written. Later calls write
     // the document again, with the same marks. `option` and `flag` have no effect.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const int& option, bool flag);
-    // Marks the pages without writing the document, which its owner does later.
+    // Marks the pages, but doesn't write the document. The caller writes it later.
     [[nodiscard]] bool markOpenDocument();
     // Marks the pages and writes the document with the settings in `request` instead of those above.
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const PDF_Base::OutputRequest& request);

@@ -107,7 +107,7 @@ public:
     void setFontColor(const QmPDFColor& color);
     void setWordSpace(float space);
     void setCharSpace(float space);
-    void setEmbedFlag(bool embed);  // true at first
+    void setEmbedFlag(bool embed);  // the default is true
 
     std::string getFontName() const;
     float getFontSize() const;

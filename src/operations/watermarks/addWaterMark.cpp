@@ -82,8 +82,9 @@ void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istre
     });
 }
 
-// Throws 3002 when the password isn't enough for marking the document. The owner's password is always enough.
-// The user's password is enough when the document may be edited and the output keeps its protection.
+// Throws QM_ERROR_OWNER_PASSWORD when the password isn't enough for marking the document. The owner's
+// password is always enough. The user's password is enough when the document may be edited and the output
+// keeps its protection.
 SharedDocument openMarked(std::istream& input, const std::string& password, const QmFileInfo& settings) {
     auto document = openDocument(input, password, NeededPassword::ANY, failures::readInfo,
                                  PDF_Base::LOAD_PAGES_FOR_OPEN_ACTION);

@@ -38,7 +38,7 @@ void branchPages(PDFDocImpl& document, SavePlan& plan);
 
 PDFDictionary* formOf(PDFDocImpl& document);
 // The unsigned fields that the form of a source lists, and their copies on pages that the document has more
-// than once. Other fields may stand below them.
+// than once. The kids of these fields aren't in the result, although they may be fields, too.
 std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source);
 // Returns the wanted name, or a free name that begins with the wanted name when that name is taken. Adds the
 // result to `names`.
@@ -46,8 +46,8 @@ std::string takeName(std::set<std::string>& names, std::string_view wanted);
 
 // --- the steps of mergeSources()
 
-// Documents in the order of their first pages. Documents from which only single objects come stand at the
-// end.
+// The other documents from which a save copies something, in the order in which their pages first appear in
+// the page list. Documents from which only single objects come stand at the end.
 using SourceList = std::vector<PDFDocImpl*>;
 
 bool hasOutlineToMerge(PDFDocImpl& document, PDFDocImpl& source);

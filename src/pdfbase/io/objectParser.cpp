@@ -262,8 +262,8 @@ PDFSmartPtr<PDFObject> readFileObject(ByteCursor& cursor, PDFDocument* document,
 PDFSmartPtr<PDFObject> makeFileString(std::string bytes, bool hexadecimal) {
     const auto string = makeObject<PDFString>(std::string_view(bytes));
     string->putStringType(hexadecimal);
-    // Little-endian text begins with FF FE, but most strings in files that begin so are binary data. So the
-    // writer must not change their byte order.
+    // Little-endian text begins with FF FE. But most strings that begin with these two bytes are binary data,
+    // so the writer must not change their byte order.
     string->setWirteNotToBigEndian(bytes.starts_with("\xFF\xFE"));
     return string;
 }

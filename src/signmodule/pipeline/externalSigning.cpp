@@ -40,7 +40,7 @@ WynErrCode withSignedRange(const InputPdf& pdf, int version, WynErrCode failure,
         // the found signature, and that hole must not change any more.
         if (!opened.find(wanted) || (version < 0 && opened.toolkit.hasUnreadableSignature() &&
                                      !opened.signature.coversWholeInput())) {
-            // For WYN_ERROR_ADD_TIME_STAMP, usualReason() has a text.
+            // WYN_ERROR_ADD_TIME_STAMP needs no reason here: users then see the text of usualReason().
             if (pdf.reason && failure != WYN_ERROR_ADD_TIME_STAMP) {
                 *pdf.reason = "The document has no signature that waits to be made elsewhere.";
             }

@@ -159,7 +159,8 @@ TEST(SettingsCommand, ShowsAndChoosesSettings) {
          ""},
         {{"-cinfo", "-select", "P12"}, 1, "", "Error(-299) : Cannot find the setting info.\n"},
         {{"-cinfo", "-default"}, 0, "  default\n", ""},
-        {{"-cinfo", "-select", "p12"}, 0, "", ""},  // although another setting is incomplete
+        // Choosing a setting succeeds even when the setting `default` has no certificate.
+        {{"-cinfo", "-select", "p12"}, 0, "", ""},
         {{"-cinfo", "-default"}, 0, "  p12\n", ""},
     };
     for (const auto& test : cases) {

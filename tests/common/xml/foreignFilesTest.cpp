@@ -112,7 +112,7 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.doctype);
-        // The second run may not use what the first run has read.
+        // The second run must not use what the first run has read.
         for (const Opened opened : {Opened::EVERYTHING, Opened::WHAT_IS_BELOW}) {
             writeFile(document, "<!DOCTYPE a " + test.doctype + "><a>&e;</a>");
             const int before = requests;
@@ -134,7 +134,8 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
     writeFile(folder.file("\xFF/a.xml"), "<!DOCTYPE a [<!ENTITY e SYSTEM 'text'>]><a>&e;</a>");
     EXPECT_THAT(read("file://" + folder.file("%FF/a.xml")).errors, StartsWith("4099 "));
 
-    // A text that was read from no file has no folder, so it may not open files unless it gets a base.
+    // A text that doesn't come from a file has no folder. It can open files only when the caller gives it a
+    // base, and only files below the folder of this base.
     const std::pair<std::string, bool> bases[] = {
         {"", false},
         {folder.file("own/"), true},
@@ -222,7 +223,7 @@ TEST(ForeignFiles, OfTheWebThatCannotBeFetchedAreErrors) {
     EXPECT_EQ(documentWith("/a%20b.txt").events, "<a>text</a>");
     EXPECT_EQ(read(server.address("/page.xml")).events, "<a>text</a>");
     EXPECT_EQ(documentWith("/missing.txt").errors.substr(0, 24), "4099 Cannot open file: h");
-    const EventList cut = documentWith("/cut.txt");  // what arrived, and no more than that
+    const EventList cut = documentWith("/cut.txt");  // the connection ends after "<b/>t"
     EXPECT_EQ(cut.events, "<a><b></b>");
     EXPECT_THAT(cut.errors, StartsWith("4102 "));
 }

@@ -137,11 +137,11 @@ TEST(MemoryStream, GivesUpOnlyWhatHasBeenRead) {
     stream.setKeepMemory(false);
     std::string head(25, '\0'), rest(1000, '\0');
     stream.read(head.data(), 25);
-    EXPECT_EQ(stream.length(), 1000);  // reads ahead
+    EXPECT_EQ(stream.length(), 1000);  // length() reads the whole source
     stream.read(rest.data(), 1000);
     EXPECT_EQ(head + rest.substr(0, static_cast<std::size_t>(stream.gcount())), text);
     stream.clear();
-    EXPECT_FALSE(stream.seekg(0));  // no longer there
+    EXPECT_FALSE(stream.seekg(0));  // the stream has given up its first bytes
 
     std::istringstream again(text);
     PDFMemStream restarted(&again, 10);
@@ -158,7 +158,7 @@ TEST(BlockStream, KeepsTwoPositions) {
     MemStrStream stream(&source);
     EXPECT_EQ(stream.pcount(), 10000);
     stream.seekp(4130);
-    stream.write("12345", 5);  // across the border of two blocks, inside the data
+    stream.write("12345", 5);  // a block has 4132 bytes, so this text goes into two blocks
     EXPECT_EQ(stream.pcount(), 10000);
     EXPECT_EQ(stream.rdbuf()->pubseekoff(7, std::ios::beg), 7);  // a seek of both positions moves neither
     EXPECT_EQ(stream.tellp(), 4135);

@@ -18,7 +18,8 @@ OutlineTD recordOf(const std::string& target, const std::string& title = "(A)") 
     return record;
 }
 
-// Every form in which a destination may be named.
+// A document whose bookmarks give their destinations by name, in several ways. No destination has the last
+// name.
 PdfBuilder withNames() {
     PdfBuilder builder = withBookmarks({{0, "(string)", "/Dest(one)"},
                                         {0, "(in kid)", "/A<</S/GoTo/D(two)>>"},
