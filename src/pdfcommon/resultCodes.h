@@ -4,7 +4,7 @@
 
 namespace PdfCommon {
 
-// The results of the editing libraries. Callers know these numbers: QM_ERROR_CODE passes them on.
+// The results of the editing libraries. Callers know these numbers from QM_ERROR_CODE.
 enum ResultCode : std::int32_t {
     RESULT_DONE = 0,
     RESULT_NOTHING_SELECTED = 131,

@@ -160,7 +160,7 @@ struct HttpDownload::State {
     bool finished = false;
     std::optional<HttpFailure> failure;
 
-    std::string received;  // the part of the body that waits for its reader, from `next` on
+    std::string received;  // bytes of the body; read() has already returned those before `next`
     std::size_t next = 0;
     std::int64_t bodyBytes = 0;
     std::size_t headBytes = 0;
@@ -206,8 +206,8 @@ void HttpDownload::State::open() {
     }
     transfer.reset(curl_easy_init());
     multi.reset(curl_multi_init());
-    // curl doesn't send a header that is given without a value. With the header "Expect", curl would wait for
-    // a "100 Continue" that many servers never send.
+    // "Expect:" tells curl not to send this header. With it, curl would wait for a "100 Continue" that many
+    // servers never send.
     bool good = transfer && multi && addHeader("Expect:");
     bool namesType = false;
     for (const HttpHeader& header : request.headers) {
@@ -215,6 +215,7 @@ void HttpDownload::State::open() {
             return fail(HttpFailure::Kind::address, "a header that cannot be sent");
         }
         namesType = namesType || equalInAnyCase(header.name, "Content-Type");
+        // curl sends "name;" as a header without a value. It wouldn't send "name:" at all.
         good =
             good && addHeader(header.value.empty() ? header.name + ";" : header.name + ": " + header.value);
     }
@@ -245,7 +246,7 @@ void HttpDownload::State::open() {
     }
     if (const char* roots = std::getenv("SSL_CERT_FILE"); roots && *roots) {
         set(CURLOPT_CAINFO, roots);
-        set(CURLOPT_CAPATH, static_cast<const char*>(nullptr));  // the system's roots are also in a folder
+        set(CURLOPT_CAPATH, static_cast<const char*>(nullptr));  // leaves out the system's folder of roots
     }
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);  // a name server that never answers must not delay the end of the program
@@ -367,7 +368,8 @@ void HttpDownload::State::drive(Condition isEnough) {
             fail(HttpFailure::Kind::timeLimit, "the time limit was reached");
             break;
         }
-        if (isEnough()) {  // after the limits, so that they also hold while bytes keep coming
+        // The time limits are checked first, so that they also stop a reply whose bytes keep coming.
+        if (isEnough()) {
             break;
         }
         curl_multi_poll(multi.get(), nullptr, 0, static_cast<int>(wait.count()), nullptr);

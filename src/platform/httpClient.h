@@ -55,7 +55,7 @@ struct HttpFailure {
         certificate,
         noHttp,    // connected, but no valid HTTP answer came
         cutOff,    // the reply ended early or its body was malformed
-        tooLarge,  // more than limits.bodyBytes
+        tooLarge,  // the body is longer than limits.bodyBytes
     };
     Kind kind;
     std::string text;

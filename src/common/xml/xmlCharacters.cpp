@@ -107,7 +107,7 @@ std::size_t XmlSerializerImpl::writePlain(std::u16string_view units, Mode mode) 
     const char16_t lineEnd = mode == Mode::attribute ? u' ' : u'\n';
     const std::size_t length = lengthUntil(units, [lineEnd](char16_t unit) {
         const bool isAsciiLetter = static_cast<char16_t>(unit - u' ') < 0x60;
-        // Each comparison finds two characters: "<" and ">", or the quotation mark and "&".
+        // (unit | 2) == '>' finds "<" and ">". (unit | 4) == '&' finds the quotation mark and "&".
         return (!isAsciiLetter & (unit != lineEnd)) | ((unit | 2) == u'>') | ((unit | 4) == u'&');
     });
     copyUnits(units.data(), static_cast<std::ptrdiff_t>(length), bytes_.extend(length));

@@ -36,7 +36,8 @@ void AnnotationHandles::forgetAll() {
 CAnnotsOperation& AnnotationHandles::handleOf(PDFAnnotation& annotation, int page) {
     std::shared_ptr<CAnnotsOperation>& handle = handles_[annotation.getAnnotDictionary().get()];
     if (handle && !handle->getAnnot()) {
-        forgotten_.push_back(std::move(handle));  // belonged to a deleted annotation at the same address
+        // This handle belongs to a deleted annotation, whose dictionary had the same address.
+        forgotten_.push_back(std::move(handle));
     }
     if (!handle) {
         handle = std::make_shared<CAnnotsOperation>(&annotation, page);
@@ -97,7 +98,7 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
         return false;
     }
     const PDFSmartPtr<PDFDictionary> dictionary = annotation->getAnnotDictionary();
-    if (dictionary->size() == 0) {  // never written
+    if (dictionary->size() == 0) {  // the annotation isn't on the page yet
         operation.forget();
         return true;
     }

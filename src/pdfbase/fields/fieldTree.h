@@ -14,17 +14,17 @@ struct FieldLevel {
     PDFSmartPtr<PDFIndirect> reference;  // the reference to `holder`
     PDFSmartPtr<PDFDictionary> holder;   // the field that has the array; null for /Fields
     PDFSmartPtr<PDFObjectArray> fields;
-    // What `fields` take over from `holder`. FieldVisitor::enter may fill it.
+    // The values that `fields` take over from `holder`. FieldVisitor::enter may store them here.
     PDFAcroform::KidsContent content = {};
     std::size_t next = 0;
-    bool isTakenOver = false;  // FieldVisitor::field was called for a field directly below
+    bool isTakenOver = false;  // whether FieldVisitor::field was called for one of `fields`
 };
 
 struct FieldVisitor {
     // Called for each array, before its fields are visited; `above` is null for the topmost array.
     std::function<void(FieldLevel& level, FieldLevel* above)> enter;
-    // Called for each field without a /Kids array. Also called for a signed field with a /Kids array, unless
-    // a field directly below was visited in this way: that field takes over the signature.
+    // Called for each field without a /Kids array. Also called for a signed field with a /Kids array, but
+    // only when it wasn't called for any of the kids: a kid takes over the signature.
     std::function<void(PDFIndirect& reference, PDFDictionary& field, const FieldLevel& level)> field;
 };
 

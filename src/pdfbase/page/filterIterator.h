@@ -9,8 +9,8 @@ namespace PDF_Base {
 class PDFAnnotation;
 
 // A position in a page's list of annotations, together with the end of the walk. The position stays usable as
-// long as its annotation is listed, so move on before you erase the annotation. A subclass may pass over
-// entries.
+// long as its annotation is listed, so move on before you erase the annotation. A subclass may skip
+// annotations.
 class PDFCORE_EXPORT FilterIterator {
 public:
     using Position = std::list<PDFAnnotation*>::iterator;
@@ -47,7 +47,7 @@ public:
     bool operator==(const FilterIterator& other) const { return currentPos == other.currentPos; }
 
 private:
-    virtual void satisfy_predicate();  // called after each step; may pass over entries
+    virtual void satisfy_predicate();  // called after each step; may skip annotations
     virtual void increment();
 
     Position currentPos{};

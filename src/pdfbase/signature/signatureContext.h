@@ -25,8 +25,8 @@ struct PDFCORE_EXPORT SignatureTooLong : Failure {
 
 // The entries of /ByteRange: all of a file but the hole that the signature goes into.
 struct SignatureByteRange {
-    // `start` is the offset of the hole. `rest` is the number of bytes that follow the hole and the room for
-    // /ByteRange. Without `room`, the hole and the room for /ByteRange have their usual sizes.
+    // The hole begins at the offset `start`. Behind it stand the room for /ByteRange, and then `rest` more
+    // bytes. Without `room`, the hole and the room for /ByteRange have their usual sizes.
     SignatureByteRange(std::int64_t start, std::int64_t rest);
     SignatureByteRange(std::int64_t start, std::int64_t rest, const SignatureRoom& room);
 
@@ -41,8 +41,8 @@ struct SignedRange {
 };
 
 // Completes the signature of a PDF that was written with a placeholder: "/Contents", a blank, and what
-// makePlaceholder() gives. Also checks signatures over given bytes. The time stamp and the certificates must
-// exist as long as this object, which only borrows them.
+// makePlaceholder() gives. Also verifies signatures. The time stamp and the certificates must exist as long
+// as this object, which only borrows them.
 class PDFCORE_EXPORT SignatureContext {
 public:
     // `timeStamp` may be null. `certificates` go into the signature behind the signer's certificate. A handle
@@ -68,8 +68,8 @@ public:
 
     // Returns true when the DER signature was made over the data. Throws a std::exception when it wasn't, or
     // when that can't be found out. Whether to trust the signer is not decided here: errors in the
-    // certificate paths and in the time stamp are only written to the report. But an error above the signer's
-    // fifth issuer also throws.
+    // certificate paths and in the time stamp are only written to the report. But when the signer's
+    // path has more than five issuers, an error in the sixth or a later one also throws.
     [[nodiscard]] bool verify(const char* data, std::int64_t length, std::istream& signature,
                               const CryptoHandle* trusted, int count, std::ostream& report);
     // Verifies a signature over the signed bytes of a file in the same way. The bytes are read in blocks.

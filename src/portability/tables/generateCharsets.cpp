@@ -215,7 +215,8 @@ std::vector<CodeSet> makeCodeSets(const Table& shiftJis) {
         }
     }
 
-    // Without a code for the geta mark U+3013, cconvInitConvert() would find no wide substitute.
+    // "?" is also the code of U+3013, which cconvInitConvert() needs: this character is written in place of
+    // wide characters that the charset lacks.
     Table latin = {{0x3F, 0x3013}};
     Table asciiText = latin;
     append(latin, identity(0x01, 0xFF, isShiftCode));

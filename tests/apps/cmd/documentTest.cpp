@@ -20,7 +20,7 @@ Words operator+(Words words, const Words& more) {
     return words;
 }
 
-// A user who trusts TestPki::root(). Documents are in.pdf and out.pdf.
+// A user who trusts TestPki::root(). Most commands read the document in.pdf and write out.pdf.
 class Documents : public testing::Test {
 protected:
     Documents() {
@@ -134,7 +134,7 @@ TEST_F(Documents, TellAboutTheirSignatures) {
         EXPECT_THAT(report, testing::Not(HasSubstr("odifications")));
     }
 
-    // The document has no signature fields here, and so no signatures.
+    // The document in.pdf has no signature fields, and so no signatures.
     const ToolResult none = user.run({"-verify", "-sigfldlist", "-in", in});
     EXPECT_EQ(none.exitCode, 0);
     EXPECT_EQ(none.errors, "WynCmd Error(-894) : It is a non-signed PDF file.\n");
@@ -143,7 +143,7 @@ TEST_F(Documents, TellAboutTheirSignatures) {
     EXPECT_EQ(damaged.exitCode, 1);
     EXPECT_THAT(damaged.errors, HasSubstr("Error(-499)"));
     EXPECT_THAT(damaged.errors, HasSubstr("Reason : The file is damaged, or it is no PDF document.\n"));
-    // A mistyped check is an error. If it were passed over, every certificate would be valid.
+    // A mistyped check is an error. If it were ignored, every certificate would be valid.
     const ToolResult mistyped = user.run({"-verify", "-all", "-vrfy-flag", "trsut", "-in", out});
     EXPECT_EQ(mistyped.exitCode, 1);
     EXPECT_EQ(mistyped.output, "");
@@ -225,7 +225,7 @@ TEST_F(Documents, AreSignedElsewhere) {
 
     expectSuccess({"-sign", "-makenew", "7d", "F1", "-sign-time", "20240229030405Z", "-in", in, "-out", out});
     EXPECT_THAT(readFile(out), HasSubstr("D:20240229030405Z"));
-    // "ts" is a field's name when it stands alone.
+    // "ts F1" prepares the field F1 for a time stamp. But "ts" alone is the name of a field.
     expectSuccess({"-sign", "-makenew", "ts", "F1", "-in", in, "-out", out});
     EXPECT_THAT(readFile(out), HasSubstr("ETSI.RFC3161"));
     expectSuccess({"-sign", "-makenew", "ts", "-in", in, "-out", out});
@@ -254,7 +254,7 @@ TEST_F(Documents, AreProtected) {
     const struct {
         Words words;
         std::string password, protection;
-        Words allowed;  // to those who know the user password
+        Words allowed;  // what qpdf lists as allowed
     } cases[] = {
         {{"none"}, "", "plain", {}},
         {{"passwd", "-owner-passwd", "0x3c", "pw"},
@@ -287,7 +287,7 @@ TEST_F(Documents, AreProtected) {
         EXPECT_EQ(allowed, test.allowed) << testing::PrintToString(test.words);
     }
 
-    // The last document opens with its password, and with no other one.
+    // The last document opens with its user's password, but not with a wrong one.
     EXPECT_EQ(verify({"-all", "-passwd", longest}), "Verify [1] : Not signed \n");
     const ToolResult closed = user.run({"-verify", "-all", "-passwd", "wrong", "-in", out});
     EXPECT_EQ(closed.exitCode, 1);
@@ -333,7 +333,7 @@ TEST_F(Documents, AreNotLeftHalfWritten) {
     EXPECT_EQ(full.errors, "Error(-190) : Cannot apply/output the signature.\nReason : File too large\n");
     EXPECT_THAT(documents(), testing::ElementsAre("config", "in.pdf", "my  key.p12"));
 
-    // A result for a pipe waits in the temporary folder, or in memory when there is no such folder.
+    // A large result for a pipe waits in the temporary folder, or in memory when there is no such folder.
     PdfBuilder large = PdfBuilder::withPages(1);
     large.objects[10] = streamObject("", std::string(6'000'000, '\n'));
     writeFile(in, large.build());
@@ -411,8 +411,8 @@ TEST_F(Documents, OfARevokedSignerAreNotValid) {
                   "Verify [1] : Valid.\nCertificates [1] : " + test.verdict + "\n");
     }
 
-    // A verification without "cache" always fetches the revocation list. It stores this list, and later
-    // verifications use it.
+    // By default, a verification uses the stored revocation list. With -vrfy-flag, but without its word
+    // "cache", it fetches the list anew and replaces the stored one.
     const TestIdentity later = listed("/list");
     expectSuccess(signWith(later) + Words{"-in", in, "-out", out});
     list = makeCrl(TestPki::intermediate(), {});

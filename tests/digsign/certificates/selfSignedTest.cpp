@@ -89,7 +89,7 @@ TEST(SelfSignedCertificate, RefusesWhatCannotBeMade) {
     EXPECT_FALSE(generate(made, {commonName, commonName}, {"x"}));
     EXPECT_FALSE(generate(made, {commonName}, {"x"}, "", 0));
     EXPECT_FALSE(generate(made, {commonName}, {"x"}, "", 7, 0));
-    EXPECT_NE(made.getX509(), 0u);  // the old one is still there
+    EXPECT_NE(made.getX509(), 0u);  // the certificate that was made first is still there
 
     EXPECT_FALSE(generate(made, {commonName}, {"x"}, "dirName:x"));
     EXPECT_EQ(made.getX509(), 0u);

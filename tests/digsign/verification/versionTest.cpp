@@ -17,7 +17,7 @@ TEST(PDFDigSignVersion, GivesTheFileAfterEachSave) {
         update.objects[9] = text;
         states.push_back(update.update(states.back()));
     }
-    PdfBuilder other;  // its "%%EOF" ends with a line feed only
+    PdfBuilder other;  // only a line feed follows its "%%EOF", so this save doesn't count
     other.objects[9] = "(three)";
     std::istringstream source(other.update(states.back()));
     PDF_Base::PDFDocument document;

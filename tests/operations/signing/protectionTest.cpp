@@ -109,7 +109,7 @@ TEST(ProtectedSigning, GivesEachRecipientItsPermissions) {
     restricted.setDocPrint(PRINT_NONE);
     restricted.setDocEdit(EDIT_FILL_IN);
     recipients.add(restricted);
-    // PDFBox takes seconds for a file, so each is shown to one reader.
+    // PDFBox takes seconds for a file, so only one of the two recipients reads each file.
     const struct {
         int version;
         DUMMY_SIGN_TYPE mode;
@@ -136,7 +136,7 @@ TEST(ProtectedSigning, GivesEachRecipientItsPermissions) {
             continue;
         }
         EXPECT_EQ(complaintsAboutBytes(file, 1), "");
-        // The file stays a document for its recipients, who can sign it again.
+        // A recipient can sign the file again, and the recipients keep their permissions.
         const std::string twice =
             sign(file, {.field = "Second", .settings = QmFileInfo(), .recipients = &recipients});
         EXPECT_EQ(complaintsAboutBytes(twice, 2), "");
@@ -152,7 +152,7 @@ TEST(ProtectedSigning, ReadsTheRightsOfARecipientBitByBit) {
         {0x529, EDIT_ALL, EDIT_ALL},         {0x29, EDIT_ALL, EDIT_ALL_BUT_ASSEMBLE},
         {0x9, EDIT_ALL, EDIT_NONE},          {0x21, EDIT_FILL_IN, EDIT_FILL_IN_AND_ANNOTATE},
         {0x101, EDIT_FILL_IN, EDIT_FILL_IN}, {0x401, EDIT_NONE, EDIT_ASSEMBLE},
-        {0x1, EDIT_NONE, EDIT_NONE},         {0x3, EDIT_ALL, EDIT_ALL},  // the owner
+        {0x1, EDIT_NONE, EDIT_NONE},         {0x3, EDIT_ALL, EDIT_ALL},  // the second bit grants all rights
     };
     const QmCertInfo reader = certInfo(TestPki::signer());
     for (const auto& [word, signing, edit] : cases) {

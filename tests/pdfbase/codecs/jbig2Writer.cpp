@@ -7,7 +7,8 @@ namespace {
 
 using Places = std::vector<std::pair<int, int>>;
 
-// The places of a row, from right to left.
+// Some pixels of a row, counted from the pixel that is being written. placesOf() lists them from right to
+// left.
 struct Row {
     int y, right, left;
 };

@@ -13,17 +13,19 @@
 class Jbig2Encoder {
 public:
     void bit(jbig2::Context& context, unsigned value);
-    // Writes a number, with statistics of its own for each `kind`. std::nullopt is the value "out-of-band".
+    // Writes a number. The statistics, which tell the coder how likely a bit is, are separate for each `kind`
+    // of number. std::nullopt is the value "out-of-band".
     void number(const std::string& kind, std::optional<int> value);
     void id(int bits, unsigned value);
 
-    // `typical` marks rows that repeat the one above. The black pixels of `skip` are left out.
+    // With `typical`, a row that is the same as the row above is only marked as such. Pixels that are black
+    // in `skip` aren't written.
     void picture(const DotPicture& picture, int contextTemplate, bool typical = false,
                  const DotPicture& skip = {});
     void refinement(const DotPicture& picture, const DotPicture& reference, int contextTemplate,
                     int shiftX = 0, int shiftY = 0);
 
-    // The bytes since the last call. The statistics go on with the next bytes.
+    // Returns the bytes that were written since the last call. The statistics are kept for the next bytes.
     Bytes finish();
     void forgetNumbers() { numbers_.clear(); }
 
@@ -42,12 +44,12 @@ Bytes bigEndianBytes(std::uint64_t value, int width);
 void append(Bytes& bytes, const Bytes& more);
 Bytes joined(const std::vector<Bytes>& parts);
 
-// A segment. `length` is stated in place of the real one.
+// A segment. When `length` is given, the segment states it in place of its real length.
 Bytes segmentOf(std::uint32_t number, int type, const Bytes& references, const Bytes& data,
                 std::optional<std::uint32_t> length = {});
 Bytes pageSegment(std::uint32_t width, std::uint32_t height, int flags = 0, int striping = 0);
 Bytes regionInfo(std::uint32_t width, std::uint32_t height, int x = 0, int y = 0, int operation = 0);
-// The flags of a generic region, and its adaptive pixels at their usual places.
+// The flags of a generic region, and the usual places of its adaptive pixels.
 Bytes genericStart(int contextTemplate, bool typical);
 Bytes usualAdaptivePixels(int contextTemplate);
 
