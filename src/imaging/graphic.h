@@ -59,7 +59,8 @@ public:
     void setNoPassThroughOpt(int) {}                  // no effect
     // Whether samples may have 16 bits. False reduces them to 8 bits, which can't be undone.
     void setBPC16Opt(bool allowed);
-    // The value 101 would mean that gl_ConvertImage() has something to do.
+    // Some callers call gl_ConvertImage() when the kind is 101. No picture has this kind, because nothing has
+    // to be converted.
     virtual int getKind() const { return 0; }
     int gl_ConvertImage() { return 0; }
 
@@ -75,7 +76,7 @@ class QMGRAPHIC_EXPORT GS_Graphic {
 public:
     // The resolution has no effect: sizes are in pixels.
     GS_Graphic(const char* path, float resolution);
-    GS_Graphic(std::istream& stream, float resolution);  // from its position to its end
+    GS_Graphic(std::istream& stream, float resolution);  // reads from the stream's position to its end
     explicit GS_Graphic(Picture picture);
 
     bool Loaded() const { return raster_ != nullptr; }

@@ -58,8 +58,8 @@ struct B_EncryptionTD {
 };
 
 // Writes a document anew so that a browser shows its first page before the rest has arrived. On request, the
-// output gets other information, view settings and protection. Settings that aren't made stay as they are in
-// the source.
+// output gets other information, view settings and protection. Whatever the caller doesn't set stays as it is
+// in the source.
 //
 // A source stream must stay open as long as this object lives. When the source couldn't be opened, the
 // getters return false, 0 or null, and GetFirstPage() and DoLinearizePDF() throw.
@@ -85,7 +85,7 @@ public:
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info) const;
     bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information) const;
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option) const;
-    bool GetEncryptionTD(B_EncryptionTD& encryption) const;  // without recipients
+    bool GetEncryptionTD(B_EncryptionTD& encryption) const;  // leaves out the recipients
     bool GetFirstPage(unsigned int& page) const;             // 0 when the document has no /OpenAction
     bool GetPageLayout(PdfCommon::PDFPageLayout& layout) const;
     bool GetPageMode(PdfCommon::PDFPageMode& mode) const;
@@ -122,7 +122,8 @@ public:
     void SetOutputCommentMode(const bool& keepsComments);
     bool GetOutputCommentMode() const;
     // Whether objects are packed into object streams. This makes the file smaller, but only programs that
-    // know PDF 1.5 can read it. Without this call, objects are packed if the source needs such programs, too.
+    // know PDF 1.5 can read it. Without this call, objects are packed if the source has object streams and
+    // can't be read without them.
     void setObjectCompress(const bool& packs);
 
     // --- the output

@@ -35,7 +35,7 @@ CharsetRegistry::CharsetRegistry(std::string folder) : folder_(std::move(folder)
 
 CharsetRegistry::~CharsetRegistry() = default;
 
-// The folder also has subset files. These files define no charset, and don't count as rule files.
+// The folder also has files that only describe a part of a charset. They don't count as rule files.
 bool CharsetRegistry::loadRules() {
     bool hasRules = false;
     for (const std::string& name : xmlFiles(folder_)) {

@@ -168,12 +168,12 @@ TEST(PageForm, joinsThePagesStreams) {
         {"/Contents 16 0 R", std::nullopt},  // unpacks to 150 million blanks
         {"/Contents 99 0 R", ""},
         {"/Contents 10 0 R", "q"},
-        {"/Contents[10 0 R 11 0 R 12 0 R]", "q\nBT ET\nQ"},  // the second ends with a line feed
-        {"/Contents[10 0 R 14 0 R 12 0 R]", "q\nQ"},         // an empty one between
+        {"/Contents[10 0 R 11 0 R 12 0 R]", "q\nBT ET\nQ"},  // object 11 already ends with a line feed
+        {"/Contents[10 0 R 14 0 R 12 0 R]", "q\nQ"},         // object 14 is empty
         {"/Contents[10 0 R 10 0 R]", "q\nq"},
         {"/Contents 20 0 R", "q\nBT ET\nQ"},
-        {"/Contents 21 0 R", "q\nQ"},  // holds itself
-        {"/Contents 22 0 R", ""},      // names itself
+        {"/Contents 21 0 R", "q\nQ"},  // object 21 is an array that contains itself
+        {"/Contents 22 0 R", ""},      // object 22 is a reference to itself
         {"/Contents[10 0 R 13 0 R]", std::nullopt},
         {"/Contents[15 0 R]", std::nullopt},
     };
@@ -202,7 +202,8 @@ TEST(PageForm, joinsThePagesStreams) {
         packing.read(stream.getParam());
         packing.filterStream(stream);
         const std::string text = contentOf(stream);
-        EXPECT_EQ(text.substr(text.find('\n') + 1), *expected) << contents;  // behind the initial state
+        // The first line only sets the graphics state that a page starts with.
+        EXPECT_EQ(text.substr(text.find('\n') + 1), *expected) << contents;
         EXPECT_EQ(&made(form), &stream);
     }
 }

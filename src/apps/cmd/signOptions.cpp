@@ -245,8 +245,8 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
         *output.ownerPassword == '\0') {
         return reporter.printToolError(noPassword);
     }
-    // -ts-url asks for a time stamp, and so does -add-ts beside another operation. For the operation -add-ts
-    // without -ts-url, the module reports a missing type.
+    // -ts-url asks for a time stamp, and so does -add-ts beside another operation. The operation -add-ts
+    // itself needs no check here: the module refuses it when no type of time stamp is chosen.
     const bool wantsStamp = options.has("ts-url") || (options.has("add-ts") && operation != "add-ts");
     return wantsStamp && settings.sign.timestampType == 0 ? reporter.printToolError(noTimeStampType) : 0;
 }

@@ -32,10 +32,9 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);
 
-// Checks that the options name at most one signer. `areRecipientsNamed` is true when -finger-print names
-// those who may open the document, and not only the signer. Fingerprints don't count then. When -ci has no
-// value, -p12-file must name the signer, or a fingerprint that counts. Returns -1 after it has printed an
-// error, otherwise 0.
+// Checks that -p12-file and -finger-print together name at most one signer. When -ci has no value, they must
+// name one. When `areRecipientsNamed` is true, -finger-print also names the people who may open the document,
+// so only -p12-file counts. Returns -1 after it has printed an error, otherwise 0.
 int checkSigner(const CommandLine& options, bool areRecipientsNamed, Reporter& reporter);
 
 void applySignOptions(PdfDigSigSub::WynSignInfo& info, const CommandLine& options, Reporter& reporter);

@@ -10,8 +10,8 @@ namespace quillmark::setting {
 
 // What the people who open a document may do with it.
 struct Permissions {
-    // False when the recipient may do everything, whatever `bits` says. No value when the permissions belong
-    // to a password.
+    // False for a recipient who may do everything, whatever `bits` says. No value when the document is
+    // protected by passwords: then `bits` always counts.
     std::optional<bool> isRestricted;
     int bits;  // PdfDigSigSub::WynPermissions
 };

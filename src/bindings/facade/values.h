@@ -5,8 +5,8 @@
 #include "signmodule/records/resultCodes.h"
 #include "signmodule/records/settingValues.h"
 
-// The records that operations take and fill are those of the module itself: they have no members of standard
-// types, so that every compiler sees the same layout.
+// The operations take and fill the same records as the module itself. These records have no members such as
+// std::string, whose layout depends on the compiler.
 namespace PdfDigSig {
 
 using PdfDigSigSub::WynCertAltNames;

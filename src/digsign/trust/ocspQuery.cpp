@@ -151,7 +151,7 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
         return OcspAnswer::none;
     }
 
-    // The server is asked once for all signatures by this certificate.
+    // The server is asked only once about this certificate. All signatures that need the answer share it.
     auto& [asked, reply] =
         SharedEffort::current().answers[address + std::string(question.begin(), question.end())];
     if (!asked) {

@@ -14,9 +14,9 @@ enum class OcspAnswer { none, good, revokedOrUnknown };
 
 // Asks an OCSP responder whether a certificate is revoked, or was revoked at the given time. With
 // `withNonce`, the question has a nonce, a random number that the answer should repeat. Most responders don't
-// repeat it. Such an answer counts until the end that it names, but for ten days at most. When it names no
-// end, it counts for one day. `responder` receives the certificate of the responder that signed the answer.
-// When the issuer itself signed the answer, `responder` doesn't change.
+// repeat it. An answer without the nonce counts until the date that it names as its end, but for ten days at
+// most. When it names no such date, it counts for one day. `responder` receives the certificate of the
+// responder that signed the answer. When the issuer itself signed the answer, `responder` doesn't change.
 OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
                    const RevocationTime& time, quillmark::X509Owner& responder);
 

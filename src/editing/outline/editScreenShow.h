@@ -20,7 +20,8 @@ public:
     CPDFOLEditScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFOLEditScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
 
-    // False when there is no document. `info.page` is 0 when the document names no page to open at.
+    // Returns false when the document couldn't be opened, unless only the password was wrong. `info.page` is
+    // 0 when the document names no page to open at.
     bool GetScreenInfo(PdfCommon::ScreenInfoTD& info) const;
 
 private:

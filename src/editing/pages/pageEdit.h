@@ -26,8 +26,8 @@ struct CFontInfo {
     // fonts.
     float wordSpace = 0;
     float charSpace = 0;  // added between characters
-    // Whether the font is embedded, so that people without the font see the text, too. The first text in a
-    // font decides this for all later texts in that font.
+    // Whether the font is embedded, so that people without the font see the text, too. False has no effect
+    // when the first text in this font has embedded it.
     bool embed = true;
 };
 

@@ -42,7 +42,7 @@ std::u16string pdfPath(const std::u16string& path) {
     return result + path.substr(parts.name);
 }
 
-// Returns the member `part` of each of the four parameters of a place.
+// Returns the member `part` of each of the destination's four parameters.
 template <typename Part>
 std::tuple<Part&, Part&, Part&, Part&> partsOf(LinkTarget& target, Part DestParameter::*part) {
     DestParameter(&all)[4] = target.destination.parameters;

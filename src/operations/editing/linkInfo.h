@@ -108,7 +108,9 @@ public:
     void setWebPageURIW(const std::u16string& text) { put(WEB_PAGE, text); }
     void setWebPageURIW(const char16_t* text) { put(WEB_PAGE, orEmpty(text)); }
 
-    LINKED_NEW_WINDOW_TYPE getLinkedNewWindowType() const;  // for another PDF and for files to launch
+    // Whether another PDF, or a file to launch, opens in a new window. For other kinds of target, the result
+    // is always LINKED_NEW_WINDOW_NO.
+    LINKED_NEW_WINDOW_TYPE getLinkedNewWindowType() const;
     void setLinkedNewWindowType(LINKED_NEW_WINDOW_TYPE type);
 
     // How Windows is to start the file to launch. The functions with buffers do nothing when one of the three
@@ -157,7 +159,8 @@ protected:
     void put(Text which, const std::string& text, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY);
     void put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_TYPE code = FILE_SYSTEM_ANY);
 
-    // The place of a target in this document or in another PDF.
+    // The page that the bookmark or link leads to, in this document or in another PDF, and how this page is
+    // fitted into the window.
     OUTLINE_VIEW_TYPE viewStyle() const;
     void setView(OUTLINE_VIEW_TYPE style);
     void viewParameters(float& first, float& second, float& third, float& fourth) const;

@@ -9,7 +9,7 @@ class PDFDocImpl;
 // Gives a document a new page tree, in which all viewers find its pages. Its page list must be loaded.
 void mendPages(PDFDocImpl& document);
 
-// Whether the page tree, or what pages show, refers to objects that aren't there.
+// Whether the page tree, or what pages show, refers to objects that are missing or can't be read.
 bool pagesLackObjects(PDFDocImpl& document);
 
 }  // namespace PDF_Base

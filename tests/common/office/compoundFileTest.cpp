@@ -248,7 +248,7 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
         std::uint32_t value;
         int width;
         bool opens;
-        std::size_t a, b;  // how many bytes of A and B can be read; npos: it doesn't open
+        std::size_t a, b;  // how many bytes of A and B can be read; npos: the stream doesn't open
     } cases[] = {
         {"nothing", 0x28, 0, 4, true, 5000, 300},
         {"sector shift 0", 0x1E, 0, 2, false, 0, 0},
