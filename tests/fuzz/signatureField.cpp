@@ -5,7 +5,6 @@
 #include "pdfbase/fields/acroformList.h"
 
 // The input is the signature dictionary of a small file, from "<<" on, with the signature in /Contents.
-// Further objects may follow the dictionary.
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t size) {
     std::string file = "%PDF-1.7\n";
     std::string table = "xref\n0 6\n0000000000 65535 f \n";
@@ -53,7 +52,7 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char* data, std::size_t siz
         verifier.getTimeStampType();
         try {
             (void)(*field)->verifySignature(nullptr, 0, out);
-        } catch (const std::exception&) {  // not a signature over the file
+        } catch (const std::exception&) {  // the signature doesn't fit the file
         }
     }
     return 0;

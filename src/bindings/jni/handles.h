@@ -55,8 +55,8 @@ std::shared_ptr<void> exchangeNative(JNIEnv* env, jobject object, std::shared_pt
 std::shared_ptr<void> getNativeObject(JNIEnv* env, jobject object);
 
 // Like getNativeObject(), but with the type of the native object. Keep the returned pointer as long as you
-// use the object. Another thread may close the Java object meanwhile, and so may a Java stream whose methods
-// you call.
+// use the object. Meanwhile, another thread may close the Java object. Java code that you call, such as
+// read() of a stream, may close it, too.
 template <typename Native>
 std::shared_ptr<Native> nativeOf(JNIEnv* env, jobject object) {
     return std::static_pointer_cast<typename Stored<Native>::type>(getNativeObject(env, object));

@@ -15,9 +15,9 @@
 #include "platform/decodingCost.h"
 #include "platform/textEncoding.h"
 
-// Loading reads the whole input, empties the object and parses the input. The DER encoding of the certificate
-// is kept, too: it marks a certificate that came from outside. Saving encodes in memory first, so that
-// nothing is written when the encoding fails.
+// Loading reads the whole input before it changes the object. For a certificate that was loaded or found in a
+// store, the object also keeps the DER encoding: isWindowsCert() only checks whether there is one. Saving
+// encodes in memory first, so that nothing is written when the encoding fails.
 
 namespace PDF_DigSign {
 

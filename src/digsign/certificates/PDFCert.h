@@ -70,9 +70,10 @@ public:
     //
     // All pointers may be null. Without `issuer`, the certificate counts as its own issuer.
     // `directoryServers` are the beginnings of LDAP addresses, such as "ldap://ldap.example.com/", separated
-    // by commas. With `ocspNoNonce` 1, OCSP requests have no nonce. The issuer may have signed its revocation
-    // list with another key. Such a list counts only when `chain` holds the certificate of the authority
-    // above the issuer, which has certified both keys.
+    // by commas. With `ocspNoNonce` 1, OCSP requests have no nonce.
+    //
+    // An issuer may sign its revocation lists with another key than its certificates. Such a list counts only
+    // when one authority has certified both keys, and when `chain` holds the certificate of this authority.
     //
     // `fetchFlags` has three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp
     // and that `date` is the date of this time stamp: the certificate is judged as of now, but a revocation
@@ -118,7 +119,7 @@ public:
     int getKeyUsage() const;              // 0x80 digitalSignature, 0x40 nonRepudiation, ...
     bool getHashHex(std::string&) const;  // the SHA-1 fingerprint, by which stores find a certificate
 
-    // Entry i of `names` tells what entry i of `values` is: the numeric OID of an entry of a name, or "email"
+    // `names[i]` tells what `values[i]` is: a numeric OID, such as "2.5.4.3" for the common name, or "email"
     // for an e-mail address among the alternative names. Other kinds of alternative names, such as host
     // names, are left out.
     bool getSubject(std::vector<std::string>& names, std::vector<std::string>& values) const;

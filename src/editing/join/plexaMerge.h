@@ -58,11 +58,12 @@ public:
     // is selected.
     [[nodiscard]] int SetSourcePassword(std::istream* input, const unsigned char* password,
                                         unsigned int length);
-    // Adds an input that is open already, in place of the two functions above.
+    // Adds an input that is open already. Such an input needs neither of the two functions above.
     void AddInput(std::shared_ptr<PDF_Base::OpenedDocument> input);
 
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
-    // Returns whether the result will be protected. No passwords of the inputs can be kept.
+    // Returns whether the result will be protected. `request.sourcePasswords` has no effect: the result never
+    // keeps a password of an input.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     void SetViewPrefer(const PdfCommon::ViewPreference& preference);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);

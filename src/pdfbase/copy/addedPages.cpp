@@ -1,5 +1,5 @@
-// A page of another document goes into the page list as it is, and each save copies its objects. When the
-// document has the page already, the list gets a copy of the page, which has annotations of its own.
+// A page of another document goes into the page list as it is, and each save copies its objects. When a
+// page is added that the list has already, the list gets a copy of the page, with annotations of its own.
 
 #include <algorithm>
 #include <istream>

@@ -83,9 +83,9 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
 
 // Tries the password in PDFDocEncoding first, then its bytes unchanged: some programs protect documents with
 // the unchanged bytes, and some callers have a password that isn't text. When neither fits, only the part in
-// front of the first zero or `passwordMark` is tried. A zero may end a text in a larger buffer. In front of
-// the mark, letters that the narrow encoding lacks have substitutes, and some documents are protected with
-// these.
+// front of the first zero or `passwordMark` is tried. Some callers pass a whole buffer, in which a zero ends
+// the password. `passwordMark` stands in passwords with letters that the narrow encoding lacks. The part in
+// front of it has substitutes for these letters, and some documents are protected with the substitutes.
 void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     const auto isWrong = [&security] {
         return security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER;

@@ -32,7 +32,7 @@ struct PDFCORE_EXPORT ContentSecurity {
 struct PDFCORE_EXPORT SourceSecurity : ContentSecurity {
     B_ENCRYPT_FILTER_TYPE handler = FILTER_STANDARD;
     int revision = 0;
-    int permissions = -1;  // /P, or the word in the recipient's envelope
+    int permissions = -1;  // /P, or the permissions in the recipient's envelope
     int keyLength = 0;     // in bits
     B_EncryptType cipher = ENCRYPT_RC4;
     bool encryptsMetadata = true;
@@ -40,7 +40,7 @@ struct PDFCORE_EXPORT SourceSecurity : ContentSecurity {
     B_PassWordTypeOU passwordState = PASSWORD_NOT_TESTED;
     bool hasUserPassword = false;
     bool hasOwnerPassword = false;
-    std::string userPassword = {};  // empty when the given password doesn't tell it
+    std::string userPassword = {};  // known also when only the owner's password was given
     std::string ownerPassword = {};
     bool hasMatchingKey = false;  // the given key is that of a recipient
 

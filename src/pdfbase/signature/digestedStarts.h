@@ -13,8 +13,8 @@
 namespace PDF_Base {
 
 // Keeps, for each signature of a file, the digest of all bytes in front of the signature. A later signature
-// covers these bytes, too. So its digest continues the longest of the kept digests, and the bytes aren't read
-// again.
+// covers these bytes, too. So its digest continues the kept digest that covers the most bytes, and these
+// bytes aren't read again.
 class DigestedStarts {
 public:
     // Returns the digest of all signed bytes. EVP_DigestFinal_ex() has still to be called on it. Null when

@@ -1,7 +1,8 @@
 #pragma once
 
-// Signed attributes that a signature may have besides the attributes that PKCS#7 asks for. Of these, the
-// signatures that this project makes have only two: the digest of the signer's certificate, and the time.
+// Signed attributes that a signature may have besides the attributes that PKCS#7 asks for. The signatures
+// that this project makes have only two of them: the digest of the signer's certificate, and the time.
+// Callers of this library can add the others: a string, and a pair of strings.
 
 #include <openssl/cms.h>
 
@@ -14,12 +15,11 @@
 
 namespace PDF_Base {
 
-// Each of these functions makes a new attribute. Returns null when libcrypto fails. The numbers are the types
-// of the attributes.
+// Each of these functions makes a new attribute. Returns null when libcrypto fails.
 PDFCORE_EXPORT quillmark::AttributeOwner makeSigningTime();                          // now, as UTCTime
-PDFCORE_EXPORT quillmark::AttributeOwner makeSignedString(const std::string& text);  // 1.2.3.4.5
+PDFCORE_EXPORT quillmark::AttributeOwner makeSignedString(const std::string& text);  // OID 1.2.3.4.5
 PDFCORE_EXPORT quillmark::AttributeOwner makeSignedStringPair(const std::string& first,
-                                                              const std::string& second);  // 1.9.9999
+                                                              const std::string& second);  // OID 1.9.9999
 
 // Adds an attribute to a signature that isn't finished yet.
 [[nodiscard]] PDFCORE_EXPORT bool addSignedAttribute(PKCS7_SIGNER_INFO& signer,

@@ -14,8 +14,8 @@ namespace quillmark {
 // The bytes of a block. In front of them is room for the bytes that a tally has kept from the block before.
 struct TextBlock {
     static constexpr std::size_t room = 8;
-    // The kind of bytes in the block, as far as it is known. `ascii` and `plain` have no control characters
-    // except white space.
+    // What is known about the bytes of the block. A `plain` block has no control characters except white
+    // space. An `ascii` block is plain, and all its bytes are ASCII.
     enum Content { anything, plain, ascii };
 
     std::uint8_t* start;
@@ -29,7 +29,8 @@ struct EncodingTally {
     std::int64_t bad = 0;
     std::uint32_t seen = 0;  // line ends and separators, by their DTCT_ bits
 
-    // A character that the end of the block cuts. It is put in front of the next block.
+    // The last bytes of a block when they can't be judged without the next block, for example the first half
+    // of a character. They are put in front of the next block.
     std::array<std::uint8_t, TextBlock::room> kept{};
     std::size_t keptCount = 0;
     bool endedInCr = false;  // the CR is already counted, but an LF may follow

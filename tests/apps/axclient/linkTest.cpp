@@ -27,7 +27,7 @@ TEST(SigningLink, RefusesValuesOneByOne) {
     } cases[] = {
         {"sid=" + std::string(4096, 'a'), std::string(4096, 'a')},
         {"sid=" + std::string(4097, 'a'), ""},
-        {"sid=" + std::string(4095, 'a') + "%C3%A9", ""},  // decoded bytes count
+        {"sid=" + std::string(4095, 'a') + "%C3%A9", ""},  // 4097 bytes when decoded, which is one too many
         {"hash=" + forty, "", 20},
         {"hash=" + forty + "1", "", 20},
         {"hash=" + std::string(512, '1'), "", 256},

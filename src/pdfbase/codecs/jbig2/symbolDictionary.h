@@ -5,7 +5,7 @@
 
 namespace jbig2 {
 
-// The contexts that one dictionary has learned, and with which a later dictionary can begin.
+// What the arithmetic decoder has learned in one dictionary. A later dictionary can begin with it.
 struct LearnedContexts {
     explicit LearnedContexts(Budget& budget) : held(budget, 0) {}
     HeldBytes held;
