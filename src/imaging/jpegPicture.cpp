@@ -5,10 +5,10 @@
 #include "imaging/samples.h"
 #include "pdfbase/codecs/jpegCalls.h"
 
-// The JPEG file goes into the PDF without decoding if PDF viewers show the same colours as libjpeg. Only its
-// end may change: bytes behind the end mark are left out, and a missing end mark is added. PDF viewers
-// recognise the colour space only by the number of components and by Adobe's marker. All other files are
-// decoded.
+// A JPEG file goes into the PDF as it is if PDF viewers can read it and show the same colours as libjpeg.
+// Only its end may change: bytes behind the end mark are left out, and a missing end mark is added. All other
+// files are decoded, for two reasons: many PDF viewers can't read arithmetic coding, and they recognise the
+// colour space only by the number of components and by Adobe's marker.
 namespace qmgs {
 
 namespace {

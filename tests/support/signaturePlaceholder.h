@@ -7,7 +7,7 @@
 // signature, as the form library writes it: "/Contents", a blank, "<", 19,998 zeros, ">", 40 blanks.
 struct PlaceholderPdf {
     std::string bytes;
-    std::int64_t position = 0;  // an offset between the last other "/Contents" and the placeholder's
+    std::int64_t position = 0;  // a search for "/Contents" from this offset finds the placeholder
     std::int64_t hole = 0;      // the offset of the placeholder's "<"
 };
 

@@ -3,7 +3,7 @@
 //     generateCmaps <folder of CMap files> <C++ header> <file of ranges> <copyright notices>
 //
 // 1. The CMap files are read, each once.
-// 2. Each name gets a record for every group that has the name. A group is a generation of the CMaps. The
+// 2. A group is a generation of the CMaps. Each name gets a record for every group that has the name. The
 //    records of a name share its ranges, except where an older generation has fewer ranges.
 // 3. The names and records are written to the header. The ranges are written to the second file, in the form
 //    that they have in memory.

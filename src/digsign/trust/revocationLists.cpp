@@ -39,7 +39,7 @@ bool isOutdated(const X509_CRL& list) {
 constexpr unsigned char sequence = V_ASN1_SEQUENCE | V_ASN1_CONSTRUCTED;
 
 struct Element {
-    unsigned char tag = 0;  // 0: damaged
+    unsigned char tag = 0;  // 0 when the data is damaged
     std::string_view whole = {}, content = {};
 };
 
@@ -66,7 +66,7 @@ std::optional<std::int64_t> madeAt(std::string_view list) {
     std::string_view parts = takeElement(list).content;
     std::string_view fields = takeElement(parts).content;
     Element field = takeElement(fields);
-    while (field.tag == V_ASN1_INTEGER || field.tag == sequence) {  // version, algorithm and issuer
+    while (field.tag == V_ASN1_INTEGER || field.tag == sequence) {  // skips version, algorithm and issuer
         field = takeElement(fields);
     }
     const auto* start = reinterpret_cast<const unsigned char*>(field.whole.data());
@@ -411,9 +411,9 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
     }
     const X509_CRL& list = *known.head;
     const auto& date = time.date;
-    // An outdated list is useless, because a newer list may revoke the certificate for the same time. But an
-    // authority whose certificate has expired makes no newer lists. Its outdated list still counts for the
-    // time before the list was made.
+    // An outdated list is useless, because a newer list may revoke the certificate, even for a time in the
+    // past. But an authority whose certificate has expired makes no newer lists. Its outdated list still
+    // counts for the time before the list was made.
     const auto made = quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(&list));
     const bool isNewEnough = !isOutdated(list) || (date && made && *made >= *date &&
                                                    X509_cmp_current_time(X509_get0_notAfter(&issuer)) < 0);

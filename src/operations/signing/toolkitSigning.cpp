@@ -35,7 +35,8 @@ void checkPath(const char* path) {
     }
 }
 
-// The steps that writeDocument() needs: writeWith() writes the open document, and signWith() also signs it.
+// Each of the next two functions returns a step for writeDocument(). The step of writeWith() writes the open
+// document. The step of signWith() also signs it.
 auto writeWith(SigningContext& context, const QmFileInfo& settings, const QmCertInfos* recipients,
                std::string& warning) {
     warning.clear();

@@ -8,18 +8,18 @@
 namespace PDF_Base {
 
 // The names in a file specification. Links, bookmarks and attached files have such specifications. Callers
-// use these names in the narrow encoding, but a PDF file holds them as ASCII or UTF-16. Bytes in a file that
-// aren't UTF-16 are handed out unchanged.
+// use these names in the narrow encoding, but a PDF file holds them as ASCII or UTF-16. A name in another
+// encoding is returned unchanged, byte for byte.
 
 PDFCORE_EXPORT std::string narrowText(const PDFString& string);
 PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);
 
-// Reads the names of a file specification, which may also be a plain string, into a new record. The mask then
-// tells which names are there. Returns false when the object is no file specification.
+// Reads the names of a file specification, which may also be a plain string. `names` must be a new record.
+// Its mask then tells which names are there. Returns false when the object is no file specification.
 PDFCORE_EXPORT bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names);
 
-// Sets the names that the mask selects and removes the others. Names that are the same in `before` keep the
-// form that they have in the file.
+// Sets the names that the mask selects and removes the others. `before` has the names that were read from the
+// specification: a name that hasn't changed since then stays as it is in the file.
 PDFCORE_EXPORT void writeFileNames(PDFDictionary& specification, const OLFileSpecTD& names,
                                    const OLFileSpecTD& before);
 

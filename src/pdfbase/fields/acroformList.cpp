@@ -236,7 +236,8 @@ bool PDFAcroformList::erase(PDFAcroform& field) {
     std::set<PDFPage*> pages;
     for (PDFAcroform* const widget : widgets) {
         references.insert(widget->getAcroformIndirect()->getReference());
-        widget->setPageIndirect(widget->getPageIndirect());  // pages may have moved
+        // Finds the number of the widget's page again, because pages may have moved.
+        widget->setPageIndirect(widget->getPageIndirect());
         PDFPage* const page = document_->getPage(widget->getPageNo());
         if (page && objectAs<PDFObjectArray>(page->getAnnots())) {
             pages.insert(page);

@@ -30,7 +30,7 @@ TEST(PageGeometry, PlacesThatTheReaderSeesAreFoundOnThePage) {
     const std::string cropped = "/MediaBox[10 20 620 800]/CropBox[0 50 600 780]";  // visible: [10 50 600 780]
     const struct {
         std::string page;
-        PointAnnot expected;  // of (100, 500)
+        PointAnnot expected;  // the place on the page that the reader sees at (100, 500)
     } cases[] = {
         {"", {100, 500}},
         {media, {100, 500}},
@@ -45,9 +45,9 @@ TEST(PageGeometry, PlacesThatTheReaderSeesAreFoundOnThePage) {
         {cropped + "/Rotate 90", {100, 150}},
         {cropped + "/Rotate 180", {500, 280}},
         {cropped + "/Rotate 270", {510, 680}},
-        {"/MediaBox[562 742 -50 -50]/Rotate 90", {62, 50}},      // corners in the wrong order
-        {media + "/CropBox[5 5 5 900]/Rotate 90", {112, 100}},   // empty
-        {media + "/CropBox[700 0 900 9]/Rotate 90", {112, 100}}  // beside the media box
+        {"/MediaBox[562 742 -50 -50]/Rotate 90", {62, 50}},      // the corners are in the wrong order
+        {media + "/CropBox[5 5 5 900]/Rotate 90", {112, 100}},   // the crop box is empty
+        {media + "/CropBox[700 0 900 9]/Rotate 90", {112, 100}}  // the crop box is beside the media box
     };
     for (const auto& c : cases) {
         const PageGeometry geometry = geometryOf(c.page);

@@ -52,7 +52,7 @@ TEST(CheckedByteRange, TakesOnlyAWholeFileWithOneHole) {
     for (const auto& [what, numbers, accepted] : cases) {
         SCOPED_TRACE(what);
         std::istringstream in(file);
-        in.setstate(std::ios::failbit);  // as others may have left it
+        in.setstate(std::ios::failbit);  // an earlier read may have failed
         const auto range = checkedByteRange(in, numbers);
         ASSERT_EQ(range.has_value(), accepted);
         if (range) {

@@ -156,8 +156,9 @@ TEST_F(Settings, KeepPasswordsOfEveryLength) {
         WynOutputInfo info;
         info.encryptionType = 1;
         info.setUserPasswd(password.c_str());
-        info.setOwnerPasswd(u"山山山山山山山山山山山");  // 33 bytes
-        info.allocCerts(1);                              // for when the user goes back to certificates
+        info.setOwnerPasswd(u"山山山山山山山山山山山");  // 33 bytes in UTF-8
+        // The list of certificates is saved, too, although this setting uses passwords.
+        info.allocCerts(1);
         module.setOutputInfo(u"default", info);
         EXPECT_EQ(module.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
         WynModuleImpl other;
@@ -279,8 +280,9 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         EXPECT_EQ(this->names(names), "default ");
         EXPECT_EQ(module.getDefaultCertFlag(false), 7U);
     }
-    // Passwords that somebody typed. A stored password has some padding in front of its text. Read in this
-    // way, the first two are too short, the third has no padding, and the fourth has too much.
+    // Somebody typed these passwords into the file. load() reads them like stored passwords, which have some
+    // padding in front of the text: the first two are too short, the third has no padding, and the fourth has
+    // too much.
     for (const std::string typed : {"5", "5812", "5a1234", "531234567890123456789012"}) {
         EXPECT_EQ(load("<wyn-config version='2'><output-settings><output-setting name='a' user-passwd='" +
                        typed + "'/></output-settings></wyn-config>"),
@@ -296,25 +298,25 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     EXPECT_EQ(readFile(file + ".bak"), good);
     EXPECT_FALSE(std::filesystem::exists(elsewhere));
 
-    // A file that was loaded is the one that is saved.
+    // save() writes to the file from which the settings were loaded.
     writeFile(elsewhere, good);
     EXPECT_EQ(module.loadSetting(elsewhere.c_str()), WYN_SUCCESS);
     module.setDefaultCertFlag(0, 0);
-    ASSERT_EQ(chmod(elsewhere.c_str(), 0644), 0);  // for everybody on a server
+    ASSERT_EQ(chmod(elsewhere.c_str(), 0644), 0);  // everybody on a server may read it
     module.save();
     EXPECT_EQ(modeOf(elsewhere), 0644U);
     EXPECT_NE(readFile(elsewhere), good);
     EXPECT_EQ(readFile(file), good);
 
-    // Settings that another program has saved meanwhile aren't replaced at first. The failure tells of them,
-    // so that a second save may replace them.
+    // When another program has saved other settings meanwhile, the first save() fails and says so. The next
+    // save() replaces them.
     writeFile(elsewhere, good);
     EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
     EXPECT_EQ(readFile(elsewhere), good);
     module.save();
     EXPECT_NE(readFile(elsewhere), good);
 
-    // A full disk.
+    // Saving fails when the disk is full.
     const std::string full = folder.file("settings.xml");
     writeFile(full, good);
     EXPECT_EQ(module.loadSetting(full.c_str()), WYN_SUCCESS);
@@ -323,7 +325,7 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
 }
 
-// Copies save to the user's own file, wherever their settings come from.
+// A copy of a module saves to the user's own file, even when its settings come from another file.
 TEST_F(Settings, OfCopiesReplaceNothingForGood) {
     const std::string server = "<vrfy-setting><dir-server srv-name='ldap://own.example/'/></vrfy-setting>";
     ASSERT_EQ(load("<wyn-config version='2'>" + server + "</wyn-config>"), WYN_SUCCESS);
@@ -345,7 +347,8 @@ TEST_F(Settings, OfCopiesReplaceNothingForGood) {
         EXPECT_EQ(readFile(elsewhere), others);
     }
 
-    // A save that fails, here because the disk is full, doesn't bring the backup of an earlier save back.
+    // When a save fails, the backup of an earlier save isn't renamed back. Here the save fails because no
+    // file may grow beyond 100 bytes.
     std::filesystem::remove(file);
     rlimit old{};
     getrlimit(RLIMIT_FSIZE, &old);
@@ -461,7 +464,7 @@ TEST_F(Settings, LoadThroughTheFacade) {
               "</wyn-config>");
     WynWString wide;
     wide.setUTF8(path.data(), path.size());
-    const EnvironmentVariable narrow("PLX_MBCS_ENCODING", "WINDOWS31J");  // paths don't care
+    const EnvironmentVariable narrow("PLX_MBCS_ENCODING", "WINDOWS31J");  // has no effect on paths
     ASSERT_EQ(facade.loadSetting(wide), WYN_SUCCESS);
     const WynModule copy = facade;
     EXPECT_TRUE(copy.getSignSelectName() == u"x");
