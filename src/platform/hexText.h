@@ -37,8 +37,9 @@ QUILLMARK_PLATFORM_EXPORT std::string hexText(std::span<const unsigned char> byt
 // The bytes that the digits stand for. The digits may be in upper or lower case. No value when there is any
 // other character, or an odd number of digits.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::vector<unsigned char>> bytesOfHex(std::string_view digits);
-// The bytes for hexadecimal digits that come from outside. This never fails. A single digit at the end is
-// left out. Another character than a digit ends its pair: "5x" gives 5, and "x5" gives 0.
+// Like bytesOfHex(), but accepts any text. Each pair of characters gives one byte. In a pair, only the digits
+// in front of another character count: "5x" gives 5, and "x5" gives 0. A single character at the end is left
+// out.
 QUILLMARK_PLATFORM_EXPORT std::string bytesOfLooseHex(std::u16string_view digits);
 
 // The text of a URI, with each escape replaced by its character: "%41" becomes A. Anything that is no escape

@@ -8,10 +8,10 @@
 
 namespace quillmark {
 
-// A stream for data that nobody may see yet, or that can be read only once. The first bytes are in memory, so
-// that small documents stay quick. The other bytes are in a file without a name in the folder for temporary
-// files. When no such file can be made, they are in memory, too. A full disk is an error. Reading and writing
-// share one position, as in a file.
+// Keeps data that nobody may see yet, or whose source can be read only once. The first bytes are in memory,
+// so that small documents stay quick. The other bytes are in a file without a name in the folder for
+// temporary files. When no such file can be made, they are in memory, too. A full disk is an error. Reading
+// and writing share one position, as in a file.
 class QUILLMARK_PLATFORM_EXPORT TemporaryStream : public std::iostream {
 public:
     TemporaryStream() : TemporaryStream(nullptr) {}

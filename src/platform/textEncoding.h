@@ -22,8 +22,8 @@ QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
 enum class Unmappable { substitute, refuse };
 
 // Conversion between UTF-16 and a named encoding. Returns no value when the encoding is unknown. When
-// `unmappable` is refuse, a character without a counterpart and malformed bytes also give no value. Zero
-// characters are kept.
+// `unmappable` is refuse, a character without a counterpart and malformed bytes also give no value. U+0000
+// is converted like any other character.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::string> encodeText(
     std::u16string_view text, std::string_view encoding, Unmappable unmappable = Unmappable::substitute);
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> decodeText(

@@ -152,9 +152,9 @@ Observer& observerOf(void* context) {
 }
 
 void noteError(void* context, xmlError* error) {
-    // An undeclared prefix counts as an error here: libxml2 would write such a name differently from what it
-    // read. Other warnings, such as for an entity that an unread DTD may declare, leave the document
-    // well-formed.
+    // Errors in namespaces count even when they aren't fatal. For example, libxml2 would write a name with an
+    // undeclared prefix differently from what it read. Other errors that aren't fatal leave the document
+    // well-formed. For example, libxml2 may miss an entity, because it doesn't read the DTD that declares it.
     if (error->level == XML_ERR_FATAL || error->domain == XML_FROM_NAMESPACE) {
         observerOf(context).note(error->message, error->line, error->int2);
     }
@@ -195,12 +195,13 @@ void refuseDoctype(void* context, const xmlChar*, const xmlChar*, const xmlChar*
 // Stops the parser when an element has so many attributes that loading would take too long: libxml2 compares
 // each attribute with all others of its element. In a message, the namespace declarations of all elements are
 // also counted together. The function finds attributes by the quotes in a tag. A '<' begins the next tag,
-// because a value never has this character. In comments and the like, other texts may count as attributes.
+// because a value never has this character. When the text of a comment looks like tags, the attributes in it
+// are counted, too.
 void refuseManyNames(void* context, std::string_view text) {
     const Observer& observer = observerOf(context);
     int attributes = 0, namespaces = 0;
     bool isInTag = false;
-    char quote = 0;  // around the value at this place
+    char quote = 0;  // the quote that began the value at `place`; 0 outside values
     for (std::size_t place = 0; place < text.size(); ++place) {
         const char character = text[place];
         if (character == '<') {
@@ -421,7 +422,8 @@ XmlDocument& XmlDocument::operator=(XmlDocument&& other) noexcept = default;
 
 std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char* encoding, XmlLoading how,
                                               XmlError* error) {
-    static const bool started = (xmlInitParser(), true);  // never undone: the host program may need it, too
+    // libxml2 is never shut down, because the host program may use it, too.
+    static const bool started = (xmlInitParser(), true);
     (void)started;
     const ParserContext context(made(xmlNewParserCtxt()));
     Observer observer{.isMessage = !how.allowDoctype};

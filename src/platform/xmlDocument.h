@@ -78,10 +78,11 @@ struct XmlError {
 struct XmlLoading {
     bool allowDoctype = false;    // never set this for a text that comes over the network
     bool dropBlankTexts = false;  // leaves out texts that are only blanks, such as indentation
-    // Put the texts of entities in place of the references; works only with allowDoctype. External entities
-    // are empty.
+    // Puts the texts of entities in place of the references to them. This works only with allowDoctype.
+    // External entities are empty.
     bool expandEntities = false;
-    // Accept single texts and values of more than 10,000,000 bytes. Only for files that the user names.
+    // Accepts texts and values of more than 10,000,000 bytes each. Set this only for files that the user
+    // names.
     bool allowLongTexts = false;
 };
 

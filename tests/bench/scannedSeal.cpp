@@ -1,4 +1,5 @@
-// Leaves only the ink of a scanned BMP: bench_scannedSeal BMP OUTPUT. scripts/benchmark-drawing measures it.
+// Writes a picture that shows only the ink of a scanned seal: bench_scannedSeal BMP OUTPUT.
+// scripts/benchmark-drawing measures how long this takes.
 #include <fstream>
 #include <iostream>
 

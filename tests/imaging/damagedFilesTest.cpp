@@ -47,7 +47,7 @@ TEST(DamagedPictures, FlippedBytes) {
         const std::string file = one.bytes();
         for (int i = 0; i < 1000; ++i) {
             std::string damaged = file;
-            // The headers are the dangerous part.
+            // Every second change is near the start of the file, because damaged headers are most dangerous.
             const std::size_t range = i % 2 == 0 ? file.size() : std::min<std::size_t>(file.size(), 200);
             damaged[random() % range] = static_cast<char>(random());
             const std::optional<Picture> picture = read(damaged);
@@ -117,7 +117,7 @@ TEST(DamagedPictures, AnnouncedSizesCostNothing) {
     zeros = {};
 
     const long before = peakOfMemory();
-    EXPECT_TRUE(read(png(10, "\x08\2\0\0\0"s, packed)));  // more than its rows need
+    EXPECT_TRUE(read(png(10, "\x08\2\0\0\0"s, packed)));  // data that no row needs is ignored
     EXPECT_FALSE(read(png(60000, "\1\0\0\0\0"s, packed)));
     for (const std::uint32_t size : {16000U, 60000U}) {
         SCOPED_TRACE(size);
@@ -167,8 +167,8 @@ TEST(DamagedPictures, TilesThatEndWithinBytes) {
     } cases[] = {{1, 1, false}, {12, 1, false}, {16, 1, true}, {36, 1, true}, {3, 4, false}, {2, 4, true}};
     for (const auto& one : cases) {
         SCOPED_TRACE(&one - cases);
-        const std::uint32_t count =
-            31 / one.tileColumns + 2;  // one more than needed, so that there is a list
+        // There is one tile more than needed: a file with a single tile would have no lists of tiles.
+        const std::uint32_t count = 31 / one.tileColumns + 2;
         const std::uint32_t tileSize = (one.tileColumns * one.bits + 7) / 8 * 16;
         std::vector<std::pair<std::uint32_t, std::uint32_t>> entries = {
             {256, 32}, {257, 16}, {258, one.bits}, {259, 1}, {262, 1}, {322, one.tileColumns}, {323, 16}};

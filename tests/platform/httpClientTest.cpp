@@ -34,7 +34,8 @@ std::optional<Kind> kindOf(const std::optional<quillmark::HttpFailure>& failure)
 
 }  // namespace
 
-// A busy server may have no file descriptor left when it first needs the network.
+// The client loads its library, libcurl, at the first call. When this fails because too many files are open,
+// a later call tries again.
 TEST(HttpClient, IsReadyAsSoonAsItsLibraryCanBeLoaded) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "the sanitizer can't look at memory without file descriptors";
@@ -181,7 +182,7 @@ TEST(HttpClient, DownloadHandsOutWhatArrivedBeforeAFailure) {
 }
 
 TEST(HttpClient, ServerThatClosesDoesNotEndTheProcess) {
-    std::signal(SIGPIPE, SIG_DFL);  // which would end this test program
+    std::signal(SIGPIPE, SIG_DFL);  // a SIGPIPE now ends this test program
     LocalHttpServer server([](const Request&) { return Reply{}; });
     server.refuseBodiesOver(100000);
     const HttpReply reply = fetchHttp(
@@ -208,7 +209,7 @@ TEST(HttpClient, TrustsOnlyKnownCertificatesOfTheHost) {
     EXPECT_EQ(fetchHttp({.address = "https://localhost" + onPort}).head.status, 200);
     EXPECT_EQ(kindOf(fetchHttp({.address = "https://127.0.0.1" + onPort}).failure), Kind::certificate);
 
-    // In the file system of a child process, the system itself trusts the server.
+    // A child process gets another /etc/ssl/certs, with the server's certificate as the only trusted one.
     const std::string system = folder.file("system"), systemFile = "/etc/ssl/certs/ca-certificates.crt";
     std::filesystem::create_directory(system);
     std::filesystem::copy(certificate, system + "/ca-certificates.crt");

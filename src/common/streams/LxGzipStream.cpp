@@ -88,7 +88,8 @@ std::span<const std::uint8_t> LxGzipStreamBuf::Reader::nextPlain() {
 
 std::span<const std::uint8_t> LxGzipStreamBuf::Reader::next() {
     using State = quillmark::Inflater::State;
-    constexpr std::uint64_t noLimit = std::numeric_limits<std::uint64_t>::max();  // the caller sets limits
+    // No limit is needed: code that reads this stream can stop when it has enough.
+    constexpr std::uint64_t noLimit = std::numeric_limits<std::uint64_t>::max();
     if (!isStarted_) {
         isStarted_ = true;
         if (startsMember()) {

@@ -201,7 +201,8 @@ bool LxKVLOStreamBuf::writeRawStream(std::istream& input) {
     if (limit_ == 0) {
         outputLength_ = before;
     }
-    return !input.bad() && (input.eof() || !input.fail());  // a file that couldn't be opened has no end
+    // Reading to the end sets eofbit and failbit. A file that couldn't be opened has only failbit.
+    return !input.bad() && (input.eof() || !input.fail());
 }
 
 LxKVLOStream& LxKVLOStream::writeString(const icu::UnicodeString& text) {

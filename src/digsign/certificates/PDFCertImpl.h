@@ -41,7 +41,7 @@ public:
 // Empties the object and all its copies.
 void clear(PDFCert& certificate);
 
-// Replaces the content by this certificate, which then counts as loaded. `key` may be null.
+// Replaces the content by the certificate, its DER encoding and `key`, which may be null.
 void assign(PDFCert& target, quillmark::X509Owner certificate, quillmark::KeyOwner key = nullptr);
 
 // The certificate in DER; empty for null and when libcrypto fails.

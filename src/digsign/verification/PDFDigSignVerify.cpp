@@ -1,6 +1,7 @@
 // parse() reads the signature dictionary twice, once as it is stored and once decrypted: the signature itself
-// is never encrypted, but the other texts in the dictionary may be. The signed bytes are digested when a
-// question first needs them. The functions for time stamps are in signatureTimeStamp.cpp.
+// is never encrypted, but the other texts in the dictionary may be. The signed bytes are digested when
+// verify() or another function first has to judge the signature. The functions for time stamps are in
+// signatureTimeStamp.cpp.
 
 #include "digsign/verification/PDFDigSignVerify.h"
 

@@ -14,7 +14,7 @@ namespace {
 // Returns the entry of the page, or of the nearest node above that has such an entry; null when there is
 // none.
 PDFObject* inheritedEntry(PDFDictionary* node, const char* key, PDFDocument* owner) {
-    constexpr int deepestTree = 1000;  // a circle ends there, too
+    constexpr int deepestTree = 1000;  // also ends the loop when the tree has a circle
     for (int level = 0; node && level < deepestTree; ++level) {
         PDFObject* const value = node->getValueOf(key);
         PDFObject* const object = followed(value);

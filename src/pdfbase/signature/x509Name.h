@@ -28,8 +28,8 @@ private:
     CryptoHandle certificate_;
 };
 
-// The common name of the certificate's owner, and that of its issuer. When there are several common names,
-// the last one is returned, because the names of groups stand in front. Empty when there is no common name.
+// The common name of the certificate's owner, and that of its issuer. Empty when there is no common name.
+// When there are several, the last one is returned: in "CN=Users,CN=John Doe", the first one names a group.
 PDFCORE_EXPORT icu::UnicodeString ownerName(CryptoHandle certificate);
 PDFCORE_EXPORT icu::UnicodeString issuerName(CryptoHandle certificate);
 

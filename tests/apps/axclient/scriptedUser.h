@@ -10,8 +10,8 @@
 #include "platform/keystore/keyStore.h"
 #include "support/userStores.h"
 
-// A user who keeps all that the clients' windows show him, and answers as planned. An answer is a position in
-// the list, or one of the answers of ClientUi.
+// A user who keeps all that the clients' windows show him, and answers as planned. An answer is the position
+// of a certificate in the list that he sees, or a value of ClientUi::Answer.
 class ScriptedUser : public quillmark::client::ClientUi {
 public:
     explicit ScriptedUser(std::deque<int> planned = {}) : choices(std::move(planned)) {}

@@ -56,7 +56,7 @@ TEST(FileStream, ReadsFromTheStartAndWritesAtTheEnd) {
 TEST(FileStream, TellsFailures) {
     const TemporaryFolder folder;
     writeFile(folder.file("a"), "");
-    EXPECT_TRUE(LxIFileStream(folder.path()).fail());  // a directory
+    EXPECT_TRUE(LxIFileStream(folder.path()).fail());
     EXPECT_TRUE(LxIFileStream(folder.file("missing")).fail());
     EXPECT_TRUE(LxIFileStream(folder.file(std::string("a\0b", 3))).fail());
     EXPECT_TRUE(LxOFileStream(folder.file("missing/x")).fail());

@@ -214,7 +214,7 @@ TEST(FilterChain, AFailureChangesNothing) {
         int expected;
         Bytes content = {};  // when empty, `hex` is used
     } cases[] = {
-        {name("/ASCII85Decode"), {}, 9, bytesOf("87cURDz]i,\"Ebo80~>")},  // "z" within a group
+        {name("/ASCII85Decode"), {}, 9, bytesOf("87cURDz]i,\"Ebo80~>")},  // "z" is wrong within a group
         {name("/ASCII85Decode"), {}, 9, bytesOf("87cURDz]i,\"Ebo80")},
         {arrayOf({hexName, flate}), {}, 8},
         {arrayOf({hexName, hexName}), {}, 10},
@@ -311,7 +311,7 @@ TEST(FilterChain, EncodesWhatItDecodes) {
     hex.addFilter(0, filter);
     std::string full(129 + 128, 'x');
     const std::string before = full;
-    length = 129;  // would need one byte more than there is
+    length = 129;  // the result needs 258 bytes, but `full` has only 257
     EXPECT_EQ(hex.defilterStreamType(full.data(), length, true), 2);
     EXPECT_EQ(length, 129U);
     EXPECT_EQ(full, before);
