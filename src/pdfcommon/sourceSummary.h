@@ -8,7 +8,7 @@ namespace PdfCommon {
 
 struct SFileInfo {
     std::int32_t pageCount = 0;
-    std::int32_t permissions = 0;  // /P
+    std::int32_t permissions = 0;  // as in the entry /P
     bool hasOwnerPassword = false;
     bool hasUserPassword = false;
     char version[256] = {};  // such as "PDF-1.4"

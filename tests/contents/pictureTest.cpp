@@ -351,7 +351,8 @@ TEST(TransparentPictures, OneColor) {
         }
         const std::string page = PicturePage(file).save(paintGround);
         EXPECT_LE(differenceOf(shownBy(page), expected), 2);
-        EXPECT_EQ(page.find("/BitsPerComponent 4"), std::string::npos);  // MuPDF would show a black box
+        // MuPDF would show a black box if the palette indices of this picture had 4 bits.
+        EXPECT_EQ(page.find("/BitsPerComponent 4"), std::string::npos);
     }
 }
 

@@ -45,7 +45,7 @@ struct Bmp {
     int bits = 24;
     std::uint32_t compression = 0;
     std::string masks = {};    // behind the first 40 bytes of the header
-    std::string palette = {};  // with its 3 or 4 bytes an entry
+    std::string palette = {};  // each entry has 3 or 4 bytes
     std::string points = {};
     int rows = 2;
     std::uint32_t colors = 0;
@@ -116,7 +116,8 @@ TEST(Bmp, EveryHeaderAndPacking) {
     };
     for (const Bmp& one : cases) {
         SCOPED_TRACE(&one - cases);
-        const bool lastIsWhite = one.compression == 2;  // two colours take turns in a run
+        // With this compression, the two colours of a run take turns: here white, black, white.
+        const bool lastIsWhite = one.compression == 2;
         EXPECT_EQ(colorsOf(readPicture(bytesOf(one.file()))),
                   lastIsWhite ? "ff0000 00ff00 0000ff ffffff 000000 ffffff" : expected);
     }
@@ -163,7 +164,8 @@ TEST(Gif, FirstPictureInItsOwnSizeAndColors) {
     const std::string second = "!\xF9\4\1\0\0\1\0"s;
     const std::string place =
         "," + littleEndian(9, 2) + littleEndian(9, 2) + littleEndian(2, 2) + littleEndian(2, 2);
-    // Clear code 4, the points 0 1 1 3, end code 5, of 3 and then 4 bits.
+    // The codes are 4 for "clear", 0 1 1 3 for the points, and 5 for the end. The first four codes have 3
+    // bits, and the last two have 4.
     const std::string data = "\2\3\x44\x32\5\0;"s;
     Picture picture = readPicture(
         bytesOf(screen + comment + second + place + "\x81" + "\0\0\0\xFF\0\0\0\xFF\0\0\0\xFF"s + data));
@@ -172,7 +174,7 @@ TEST(Gif, FirstPictureInItsOwnSizeAndColors) {
     ASSERT_TRUE(picture.transparent);
     EXPECT_EQ(picture.transparent->low, 1U);
 
-    // A point whose colour the table lacks.
+    // This table has only the colours 0 and 1, so the last point, which has the colour 3, becomes black.
     picture = readPicture(bytesOf(screen + place + "\0"s + data));
     EXPECT_EQ(colorsOf(picture), "010101 020202 020202 000000");
     EXPECT_FALSE(picture.transparent);

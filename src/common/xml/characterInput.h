@@ -58,7 +58,8 @@ public:
 
     // Returns the bytes of the innermost file, or null when no file is open.
     ByteInput* bytes();
-    void startLines();  // starts with line 1 and column 0; a "<" at the very start adds no column
+    // Makes the present position line 1 and column 0. A "<" that comes next adds no column.
+    void startLines();
 
     struct Entity {
         LxName name;
@@ -108,7 +109,7 @@ private:
 
     const char16_t* position_ = nullptr;  // in the innermost source
     const char16_t* limit_ = nullptr;
-    std::deque<Source> sources_;  // a deque never moves its elements: position_ may point into one of them
+    std::deque<Source> sources_;  // a growing deque moves no elements: position_ may point into one of them
     Place place_;
     Position closedAt_;
     std::int64_t entityUnits_ = 0;  // the length of the texts of entities and of files that were read again

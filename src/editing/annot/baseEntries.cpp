@@ -150,7 +150,7 @@ void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const An
     }
     if (wanted.contents != before.contents) {
         annotation.setContents(wanted.contents);
-        dictionary.remove("/RC");  // the old text with its fonts
+        dictionary.remove("/RC");  // this entry repeats the old text, with its fonts
     }
 }
 

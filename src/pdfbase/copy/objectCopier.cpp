@@ -206,8 +206,8 @@ void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, 
     if (!object || (reach == PAGE && isPageTreePart(object.get()))) {
         return;
     }
-    // An object is copied only once. A file may have thousands of objects that are nothing but references to
-    // the same object, and all of them get the same copy.
+    // A file may have thousands of objects that are nothing but references to the same object. All of them
+    // get the same copy, unless putObject() or an earlier save has already given them numbers of their own.
     const auto [first, isNew] = firstKeys_.try_emplace(object.get(), key);
     if (!isNew && !target_.merge.putCopyMap.contains(key)) {
         numbers_.emplace(key, numbers_.at(first->second));
@@ -259,7 +259,8 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) 
         return replacement->second ? std::optional(reference.getReference()) : std::nullopt;
     }
     // For the same reason, a reference isn't written when its number is higher than those of all objects in
-    // the source, and no new object has this number either.
+    // the source, and no new object has this number either. A reference that names no document doesn't come
+    // from the source, so it needs no such test.
     const SourceState& own = target_.source;
     const unsigned highest = own.xrefEntries.empty() ? 0 : own.xrefEntries.rbegin()->first.number;
     const bool isKnown = !reference.getDoc() || reference.getNumber() <= highest ||

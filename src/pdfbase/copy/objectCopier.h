@@ -69,7 +69,7 @@ private:
 
     PDFDocImpl& target_;
     const SavePlan& plan_;
-    PDFDocImpl* current_;                  // for references that don't name their document
+    PDFDocImpl* current_;                  // references that name no document belong to this one
     std::map<CopyKey, unsigned> numbers_;  // the numbers of the copies, by the originals
     std::map<const PDFObject*, CopyKey> firstKeys_;
     std::vector<Copy> copies_;

@@ -48,8 +48,8 @@ public:
     // The document that the page was added to by PDFDocument::addPage(); null for other pages.
     PDFDocument* getAddOwner() const { return addOwner_; }
     void setAddOwner(PDFDocument* document) { addOwner_ = document; }
-    // For a page that was added from another document: the first known document that holds the same file as
-    // that document. Null for other pages.
+    // Pages may be added from several documents that hold the same file. This is the first of these
+    // documents, which may be the page's own. Null for a page that wasn't added from another document.
     PDFDocImpl* getEqualDoc() const { return equalDoc_; }
     void setEqualDoc(PDFDocImpl* document) { equalDoc_ = document; }
     int getSourceFilePageNo() const { return sourceFilePageNo_; }
@@ -98,8 +98,9 @@ public:
     // kids.
     int getPagesIndex();
     void setPagesIndex(const int& index) { pagesIndex_ = index; }
-    // The reference to the page in its document. For a page that was added to another document, this is the
-    // reference in that document, and null until that document was saved.
+    // The reference to the page in its document; null for a page that is no object of its own. For a page
+    // that was added to another document, this is the reference in that document, and null until that
+    // document was saved.
     PDFSmartPtr<PDFIndirect> getNewObjNo();
 
     // Stores the inherited boxes, resources and rotation in the page itself, so that the page looks the same

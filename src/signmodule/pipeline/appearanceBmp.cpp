@@ -27,7 +27,7 @@ using Levels = std::array<std::uint8_t, 256>;
 
 constexpr std::size_t fileHeaderSize = 14;
 constexpr std::size_t headerSize = 54;  // both headers of the file together
-constexpr int background = 200;         // from this level on there is no ink
+constexpr int background = 200;         // dots of this grey level, or lighter ones, aren't ink
 
 // The patterns that stand for grey, each for 16 grey levels, from dark to light. A byte is a row of 8 dots:
 // the lowest bit is the leftmost dot, and 1 is white.
@@ -154,7 +154,7 @@ std::optional<Box> findInk(const Scan& scan) {
         const std::uint8_t* const above = here - scan.width;
         const std::uint8_t* const below = here + scan.width;
         for (std::size_t x = 1; x + 1 < scan.width; ++x) {
-            // A speck has fewer neighbours.
+            // A dot with fewer than three neighbours of ink counts as a speck.
             if (here[x] != 0 && here[x - 1] + here[x + 1] + above[x] + below[x] >= 3) {
                 left = std::min(left, x);
                 right = std::max(right, x);
@@ -327,8 +327,8 @@ bool convertAppearanceBmp(std::istream& stream, std::ostream& output) {
     putNumber(header, fileHeaderSize, headerSize - fileHeaderSize);
     putNumber(header, 18, static_cast<std::uint32_t>(ink.width()));
     putNumber(header, 22, static_cast<std::uint32_t>(ink.height()));
-    header[26] = 1;  // planes
-    header[28] = 1;  // bits
+    header[26] = 1;  // number of planes
+    header[28] = 1;  // bits for each dot
     const auto& [red, green, blue] = *color;
     putNumber(header, headerSize, blue | std::uint32_t{green} << 8 | std::uint32_t{red} << 16);
     putNumber(header, headerSize + 4, 0xFFFFFF);

@@ -201,7 +201,8 @@ TEST_F(Dom, FailuresLeaveWhatWasThere) {
     EXPECT_EQ(xml(), "<a><b/></a>");
 }
 
-// Texts are kept, scanned and converted in blocks, so a fault may depend on the length and the place.
+// Texts are kept, scanned and converted in blocks. So a fault may depend on the length of a text, and on the
+// place of a special character in it.
 TEST_F(Dom, TextsOfEveryLengthComeBack) {
     LxElement& a = root(u"<a b=''>-</a>");
     LxDocument again;
@@ -222,7 +223,8 @@ TEST_F(Dom, TextsOfEveryLengthComeBack) {
             }
         }
     }
-    const UnicodeString half(u'\xD800');  // which no document could hold
+    // Half of a surrogate pair. An XML file can't contain it, but a node keeps it.
+    const UnicodeString half(u'\xD800');
     a.getFirstChild()->setText(half);
     EXPECT_EQ(a.getFirstChild()->getText(), half);
 }

@@ -105,7 +105,8 @@ TEST(FontLanguage, IsThatOfAllFacesOfTheFamily) {
         {{0x81}, LANGUAGE_KOREAN},
         {{0x86, other}, LANGUAGE_WESTERN},
         {{other, 0x88}, LANGUAGE_TRADITIONAL_CHINESE},
-        {{0x80, 0x86, 0x86}, LANGUAGE_JAPANESE},  // the second character set ends the search
+        // Here the faces have different East Asian languages, and the family counts as Japanese.
+        {{0x80, 0x86, 0x86}, LANGUAGE_JAPANESE},
         {{0x88, 0x81}, LANGUAGE_JAPANESE},
     };
     for (const auto& [charSets, language] : cases) {

@@ -132,7 +132,7 @@ TEST_F(SignDocuments, HavePasswordsThatOtherReadersUnderstand) {
     } cases[] = {{"UTF-8", u"Grüße", "Grüße", "Gr\xFC\xDF\x65"},
                  {"UTF-8", u"Für Jürgen Müllers Büro in Köln", "Für Jürgen Müllers Büro in Köln",
                   "F\xFCr J\xFCrgen M\xFCllers B\xFCro in K\xF6ln"},
-                 // This encoding lacks the letters.
+                 // The encoding WINDOWS31J lacks letters of the next two passwords.
                  {"WINDOWS31J", u"Grüße", "Grüße", "Gr\xFC\xDF\x65"},
                  {"WINDOWS31J", u"한국어", "한국어", "한국어"}};
     writeFile(folder.file("plain.pdf"), plain);
@@ -189,7 +189,8 @@ TEST_F(SignDocuments, OpenForTheirRecipients) {
     }
 }
 
-// No level of protection may allow more than was asked for.
+// No level of protection may allow more than was asked for. The right to annotate always includes the right
+// to fill in fields.
 TEST_F(SignDocuments, NeverGrantMoreThanAskedFor) {
     constexpr int modify = WYN_PERMIT_MODIFY, annotate = WYN_PERMIT_ANNOTATE, fill = WYN_PERMIT_FILL_IN,
                   assemble = WYN_PERMIT_ASSEMBLE;
@@ -297,7 +298,8 @@ TEST_F(SignDocuments, WarnOfWhatThePageDoesNotShow) {
               "The end of the file is missing: the document may have lost pages or parts of them.");
 }
 
-// Programs that draw the fields of a form anew leave out the signature.
+// A form keeps asking programs to draw its fields anew when no font has the characters of a value. Some
+// programs then leave out the signature.
 TEST_F(SignDocuments, WarnWhenAFormKeepsAskingForNewLooks) {
     const auto warning = [this] { return WynModuleImpl::getWynModuleImplPtr(module)->getWarning(); };
     PdfBuilder form = PdfBuilder::withPages(1);

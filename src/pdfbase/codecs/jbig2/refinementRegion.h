@@ -11,9 +11,11 @@ struct RefinementParams {
     Bitmap reference;
     std::int64_t shiftX = 0;  // the place of the reference in the new bitmap
     std::int64_t shiftY = 0;
-    // Whether rows may leave out the pixels around which the reference has only one colour.
+    // Whether rows may be stored without the pixels around which the reference has only one colour. These
+    // pixels then get that colour.
     bool typicalRows = false;
-    // The adaptive pixels of template 0: one in the new bitmap, one in the reference.
+    // The places of the adaptive pixels (see GenericParams): the first is in the new bitmap, the second in
+    // the reference. Only template 0 has such pixels.
     std::array<Offset, 2> adaptive{{{-1, -1}, {-1, -1}}};
 };
 
