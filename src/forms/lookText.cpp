@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pdfbase/syntax/hexText.h"
@@ -50,10 +51,20 @@ std::u16string withSmallLetters(std::u16string_view text) {
     return result;
 }
 
-// The numbers of a date in rising order. The English name of a month counts as its number.
-std::vector<int> numbersOfDate(std::u16string_view text) {
+// The parts of a date: "d" for its day, "m" for its month, "y" for its year, and "z" for the numbers of a
+// time.
+using DateParts = std::vector<std::pair<char16_t, int>>;
+
+// Returns the parts in the order of their letters. The English name of a month counts as its number. `order`
+// has the letters of a day, a month and a year in the order that the script asks for.
+DateParts partsOfDate(std::u16string_view text, std::u16string order) {
     constexpr std::u16string_view months = u"janfebmaraprmayjunjulaugsepoctnovdec";
-    std::vector<int> numbers;
+    constexpr char16_t unknown = 0;
+    DateParts parts;
+    const auto add = [&](char16_t part, int value) {
+        const bool isNew = std::erase(order, part) > 0;
+        parts.emplace_back(isNew ? part : unknown, value);
+    };
     for (std::size_t at = 0; at < text.size();) {
         const auto isSame = isDigit(text[at]) ? isDigit : isLetter;
         std::size_t end = at;
@@ -62,15 +73,36 @@ std::vector<int> numbersOfDate(std::u16string_view text) {
         }
         const std::u16string_view word = text.substr(at, end - at);
         if (isSame == isDigit && word.size() <= 4) {
-            numbers.push_back(std::stoi(std::string(word.begin(), word.end())));
+            const bool isYear = word.size() == 4;
+            if (isYear && parts.empty()) {
+                order = u"ymd";  // nobody writes the day between the year and the month
+            }
+            add(isYear ? u'y' : unknown, std::stoi(std::string(word.begin(), word.end())));
         } else if (const std::size_t month = months.find(word.substr(0, 3));
                    word.size() >= 3 && month != months.npos && month % 3 == 0) {
-            numbers.push_back(static_cast<int>(month / 3) + 1);
+            add(u'm', static_cast<int>(month / 3) + 1);
         }
         at = std::max(end, at + 1);
     }
-    std::ranges::sort(numbers);
-    return numbers;
+    order += u'z';
+    for (auto& [part, value] : parts) {
+        if (part == unknown) {
+            part = order.front();
+            order.erase(0, order.size() > 1 ? 1 : 0);
+        }
+    }
+    std::ranges::stable_sort(parts, {}, &DateParts::value_type::first);
+    return parts;
+}
+
+// Whether both texts are the same date. The format in the script decides whether 01/02 is in January or in
+// February. The last "d" in a format counts, because "dddd" in front of the date is a day of the week.
+bool isSameDate(std::u16string_view one, std::u16string_view other, std::u16string_view script) {
+    const std::u16string_view format = script.substr(0, script.find(u')'));
+    std::u16string order = u"mdy";
+    std::ranges::stable_sort(order, {}, [&](char16_t part) { return format.rfind(part); });
+    const DateParts parts = partsOfDate(one, order);
+    return parts.size() >= 3 && parts == partsOfDate(other, order);
 }
 
 }  // namespace
@@ -123,8 +155,7 @@ bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u1
         const std::u16string digits = digitsOf(wanted);
         return !digits.empty() && digits == digitsOf(shown);
     }
-    const std::vector<int> numbers = numbersOfDate(valueWords);
-    return script.starts_with(u"AFDate_Format") && numbers.size() >= 3 && numbers == numbersOfDate(lookWords);
+    return script.starts_with(u"AFDate_Format") && isSameDate(valueWords, lookWords, script);
 }
 
 }  // namespace PDF_Acroform

@@ -148,7 +148,8 @@ TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
 // look that shows another value is drawn anew.
 TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     const std::string date = R"(AFDate_FormatEx\("mmm d, yyyy"\);)", special = R"(AFSpecial_Format\(2\);)",
-                      own = R"(event.value = own\(event.value\);)";
+                      own = R"(event.value = own\(event.value\);)",
+                      dayFirst = R"(AFDate_FormatEx\("dd/mm/yyyy"\);)";
     const struct {
         std::string value, script;
         const char *look, *shown;
@@ -157,6 +158,14 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"3/1/2026", date, "(Mar 1, 20\\\n26)", "Mar 1, 2026"},  // an escaped line end stands for nothing
         {"4/1/2026", date, "(Mar 1, 2026)", "4/1/2026"},
         {"", date, "(Mar 1, 2026)", ""},
+        {"1/2/2026", dayFirst, "(01/02/2026)", "01/02/2026"},
+        {"1/2/2026", dayFirst, "(02/01/2026)", "1/2/2026"},
+        {"1 Feb 2026", dayFirst, "(01/02/2026)", "01/02/2026"},
+        {"2026-02-01", dayFirst, "(01/02/2026)", "01/02/2026"},
+        {"2026-01-02", dayFirst, "(01/02/2026)", "2026-01-02"},
+        {"1/3/2026", date, "(Mar 1, 2026)", "1/3/2026"},
+        {"3/1/2026", R"(AFDate_FormatEx\("dddd, mmmm d, yyyy"\);)", "(Sunday, March 1, 2026)",
+         "Sunday, March 1, 2026"},
         {"5551234567", special, "(\\(555\\) 123-4567)", "(555) 123-4567"},
         {"5551234568", special, "(\\(555\\) 123-4567)", "5551234568"},
         {"max", own, "<4D4158>", "MAX"},
