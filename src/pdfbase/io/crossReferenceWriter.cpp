@@ -95,9 +95,12 @@ Widths widthsFor(PDFDictionary& trailer, const CrossReferenceRows& rows) {
         const auto* const number = objectAs<PDFNumeric>(element.get());
         return number ? number->getInt() : -1;
     });
+    // In rows without a field for the kind, readers take 1 for it.
+    const bool needsKind = std::ranges::any_of(rows, [](const auto& row) { return row.second.kind != 1; });
     const bool isUsable = std::all_of(values.begin(), values.end(),
                                       [](std::int64_t width) { return width >= 0 && width <= 8; }) &&
-                          values[1] >= widths.location && values[2] >= smallestLast;
+                          (values[0] > 0 || !needsKind) && values[1] >= widths.location &&
+                          values[2] >= smallestLast;
     return isUsable ? Widths{values[0], values[1], values[2]} : widths;
 }
 

@@ -161,6 +161,22 @@ TEST(CrossReferenceRepair, FindsSingleObjects) {
     }
 }
 
+// The newest cross references have no field for the kind of a row, because all their objects are in the file.
+TEST(CrossReferenceRepair, FindsAnObjectOfAnObjectStream) {
+    const std::string file = twoPages().build(PdfBuilder::OBJECT_STREAMS);
+    const std::string previous = file.substr(file.rfind("startxref\n") + 10);
+    const std::string rows = {0, 3, 0};  // a wrong offset for the second page
+    const std::string result =
+        repaired(file + "20 0 obj\n" +
+                 streamObject("/Type/XRef/W[0 2 1]/Index[5 1]/Size 21/Root 1 0 R/Prev " +
+                                  previous.substr(0, previous.find('\n')),
+                              rows) +
+                 "\nendobj\nstartxref\n" + std::to_string(file.size()) + "\n%%EOF\n");
+    EXPECT_EQ(widthOfPage(result, 1), 200);
+    EXPECT_NE(widthOfPage(result, 2), -1);
+    expectClean(result);
+}
+
 // Many cross references may lead into the same long comment. To read this comment to its end for each of them
 // could take hours.
 TEST(CrossReferenceRepair, ReadsACommentForAWhile) {
