@@ -45,7 +45,7 @@ public:
         return take(rounds);
     }
 
-    // Takes the rounds that the cipher states. Parameters that can't be read cost nothing.
+    // Takes the rounds that the cipher states. Parameters that libcrypto can't use cost nothing.
     bool take(const X509_ALGOR& cipher) {
         const ASN1_OBJECT* kind = nullptr;
         int type = 0;
@@ -58,7 +58,9 @@ public:
         if (OBJ_obj2nid(kind) == NID_pbes2) {
             const quillmark::CryptoOwner<PBE2PARAM, PBE2PARAM_free> both(
                 static_cast<PBE2PARAM*>(ASN1_item_unpack(parameters, ASN1_ITEM_rptr(PBE2PARAM))));
-            return !both || take(*both->keyfunc);
+            // A key function that is such a cipher itself has no use. A file could have thousands of them in
+            // each other.
+            return !both || OBJ_obj2nid(both->keyfunc->algorithm) == NID_pbes2 || take(*both->keyfunc);
         }
         if (OBJ_obj2nid(kind) == NID_id_pbkdf2) {
             const quillmark::CryptoOwner<PBKDF2PARAM, PBKDF2PARAM_free> key(

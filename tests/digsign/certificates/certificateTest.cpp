@@ -7,6 +7,7 @@
 #include "digsign/certificates/certificateDialogs.h"
 #include "platform/cryptoObjects.h"
 #include "support/environmentVariable.h"
+#include "support/peakOfMemory.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 #include "support/testPki.h"
@@ -373,6 +374,26 @@ TEST(Certificate, Pkcs12) {
         EXPECT_THAT(listed.output, testing::HasSubstr(name)) << listed.errors;
     }
     EXPECT_TRUE(loadPkcs12(certificate, out.str(), "new"));
+}
+
+// The function that makes the key for a cipher is such a cipher again, and so on.
+TEST(Certificate, Pkcs12WithNestedCiphers) {
+    constexpr long enough = 100'000;  // KiB
+    const std::string pkcs = "\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01", version("\x02\x01\x00", 3);
+    std::string cipher = tagged(0x30, pkcs + "\x05\x0C");
+    for (int level = 0; level < 5000; ++level) {
+        cipher = tagged(0x30, pkcs + "\x05\x0D" + tagged(0x30, cipher + tagged(0x30, "\x06\x01\x29")));
+    }
+    const std::string data = pkcs + "\x07\x01",
+                      encrypted = tagged(0x30, data + cipher + tagged(0x80, "0123456789ABCDEF")),
+                      part =
+                          tagged(0x30, pkcs + "\x07\x06" + tagged(0xA0, tagged(0x30, version + encrypted)));
+    const std::string file =
+        tagged(0x30, "\x02\x01\x03" + tagged(0x30, data + tagged(0xA0, tagged(0x04, tagged(0x30, part)))));
+    PDFCert certificate;
+    const long before = peakOfMemory();
+    EXPECT_FALSE(loadPkcs12(certificate, file, "secret"));
+    EXPECT_LT(peakOfMemory() - before, enough);
 }
 
 TEST(Certificate, JapanesePasswords) {
