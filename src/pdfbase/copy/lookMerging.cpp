@@ -2,6 +2,7 @@
 // colours mean.
 
 #include <algorithm>
+#include <cstdint>
 
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/copy/merging.h"
@@ -68,19 +69,37 @@ public:
 
 private:
     // Returns a copy of the value, but only with the layers in `copies_`. Returns null when nothing is left.
+    // A reference to anything but a layer is replaced by a copy of what it names.
     PDFSmartPtr<PDFObject> taken(PDFObject* value, int depth) {
-        constexpr int deepest = 30;
-        if (const auto* const reference = objectAs<PDFIndirect>(value)) {
-            const auto layer = copies_.find(reference->getReference());
-            if (layer != copies_.end()) {
-                return layer->second->clone(true);
-            }
-            value =
-                inlined_.insert(reference->getReference()).second ? followed(value, source_.owner) : nullptr;
+        const auto* const reference = objectAs<PDFIndirect>(value);
+        const auto layer = reference ? copies_.find(reference->getReference()) : copies_.end();
+        if (layer != copies_.end()) {
+            return layer->second->clone(true);
         }
+        PDFObject* const named = followed(value, source_.owner);
+        const auto* const dictionary = objectAs<PDFDictionary>(named);
+        if (!named || (dictionary && dictionary->isType(PDFName("/OCG")))) {
+            return nullptr;
+        }
+        if (!reference) {
+            return copyOf(named, depth);
+        }
+        const auto [place, isNew] = isOpen_.emplace(reference->getReference(), false);
+        if (place->second || (!isNew && repeatable_ <= 0)) {
+            return nullptr;
+        }
+        repeatable_ -= isNew ? 0 : static_cast<std::int64_t>(textLength(*named));
+        place->second = true;
+        auto copy = copyOf(named, depth);
+        place->second = false;
+        return copy;
+    }
+
+    PDFSmartPtr<PDFObject> copyOf(PDFObject* value, int depth) {
+        constexpr int deepest = 30;
         auto* const dictionary = objectAs<PDFDictionary>(value);
         const auto* const array = objectAs<PDFObjectArray>(value);
-        if (!value || depth > deepest || (dictionary && dictionary->isType(PDFName("/OCG")))) {
+        if (depth > deepest) {
             return nullptr;
         }
         if (array) {
@@ -110,8 +129,11 @@ private:
     PDFDocImpl& source_;
     PDFDictionary* defaults_;
     std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;
-    // The references that taken() has followed. It follows each reference only once, so that a circle ends.
-    std::set<IndirectObj> inlined_;
+    // The references that taken() has followed, and whether it is still copying what they name. A reference
+    // that leads back there is left out, so that a circle ends.
+    std::map<IndirectObj, bool> isOpen_;
+    // How many more bytes may be copied again. Without this limit, a small file could become a huge one.
+    std::int64_t repeatable_ = 1'000'000;
 };
 
 // A description that is equal for documents with the same output intents; empty when a document has none.

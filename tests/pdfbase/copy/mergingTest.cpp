@@ -514,6 +514,41 @@ TEST(Merging, HiddenLayersStayHidden) {
     }
 }
 
+// Each row says for which use of the document some layers are switched by themselves. Rows may share the
+// object that lists the layers.
+TEST(Merging, RowsThatShareTheirLayers) {
+    PdfBuilder pdf = textPages("A", 1);
+    pdf.objects[3].insert(2, "/Resources<</Font<</F 50 0 R>>/Properties<</L 90 0 R>>>>");
+    pdf.objects[90] = "<</Type/OCG/Name(Draft)/Usage<</Print<</PrintState/OFF>>>>>>";
+    pdf.objects[91] = "[90 0 R 91 0 R]";
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[90 0 R]/D<</Order 91 0 R/AS["
+        "<</Event/View/Category[/View]/OCGs 91 0 R>><</Event/Print/Category[/Print]/OCGs 91 0 R>>]"
+        "/Locked[100 0 R]>>>>>>";
+    // Each of these arrays names the next one twice.
+    for (int number = 100; number < 125; ++number) {
+        const std::string next = std::to_string(number + 1) + " 0 R ";
+        pdf.objects[number] = "[" + next + next + "]";
+    }
+    pdf.objects[125] = "[90 0 R]";
+    LoadedFile source(pdf.build());
+    PDFDocument target;
+    addPages(target, source.document);
+    const std::string file = saved(target, false);
+    EXPECT_LT(file.size(), 5'000'000U);
+    LoadedFile merged(file);
+    PDFDocument* const document = &merged.document;
+    auto* const properties = entry<PDFDictionary>(document->getCatalog(), "/OCProperties", document);
+    const auto* const rows =
+        entry<PDFObjectArray>(entry<PDFDictionary>(properties, "/D", document), "/AS", document);
+    ASSERT_TRUE(rows && rows->elements.size() == 2);
+    for (const auto& row : rows->elements) {
+        const auto* const layers =
+            entry<PDFObjectArray>(followed<PDFDictionary>(row.get(), document), "/OCGs", document);
+        EXPECT_TRUE(layers && layers->elements.size() == 1);
+    }
+}
+
 // Output intents say what device colours mean on all pages, so they are only kept when all sources agree.
 TEST(Merging, OutputIntentsThatAllSourcesShare) {
     const auto fileWith = [](const std::string& profile, const std::string& filter) {
