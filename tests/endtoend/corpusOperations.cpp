@@ -1,7 +1,7 @@
 // For scripts/corpus: every operation of the toolkit writes a PDF file anew, plain and for the web. Each
 // output must have the text of the source. For a tenth of the files, the first pages must also look the same.
 // Prints what differs. When nothing differs, prints the exit code of "qpdf --check" for the source. Prints
-// nothing for files that can't be changed without a password.
+// nothing for files that can't be opened, or can't be changed without a password.
 
 #include <functional>
 
@@ -68,7 +68,7 @@ std::optional<std::string> problemOf(const std::string& path) {
             return std::nullopt;
         }
     } catch (const QmToolException&) {
-        return std::nullopt;  // which files open is another test's subject
+        return std::nullopt;  // the test corpus_pages checks which files open
     }
     return differences(path, source, std::hash<std::string>()(source) % 10 == 0);
 }

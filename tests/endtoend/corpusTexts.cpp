@@ -15,7 +15,7 @@ using namespace PDF_Base;
 
 namespace {
 
-using Texts = std::map<std::string, std::string>;  // by where they stand
+using Texts = std::map<std::string, std::string>;  // the keys tell where the texts stand
 
 void collect(PDFDictionary* dictionary, const std::string& place, Texts& texts) {
     for (const char* const key : {"/Contents", "/T", "/Subj", "/NM", "/RC", "/Title", "/Author", "/Keywords",

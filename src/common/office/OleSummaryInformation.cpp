@@ -139,8 +139,8 @@ int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
         for (std::uint32_t index = 0; index < count; ++index) {
             result = -1;
             if (type == quillmark::shortProperty || type == quillmark::longProperty) {
-                // The value is read as two numbers of 16 bits. In a short value, the second one is padding,
-                // whatever the byte order is.
+                // The value is read as two numbers of 16 bits. A short value is always the first number, also
+                // in a big-endian file. The second number is then padding, usually 0.
                 const std::optional<std::uint16_t> first = reader.number16();
                 const std::optional<std::uint16_t> second = reader.number16();
                 if (!second) {

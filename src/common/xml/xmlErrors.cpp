@@ -4,9 +4,10 @@
 #include "common/xml/XmlParserImpl.h"
 #include "common/xml/eventNames.h"
 
-// Errors have the codes from 6145 on. The codes of the two warnings also contain warningBits. A callback gets
-// the codes unchanged. Without a callback, errors and warnings are thrown: their text then also tells the
-// place in the document, and warningBits are removed from their code.
+// Errors have the codes from 6145 on. The two warnings have the codes 7709 and 7710, which are 6173 and 6174
+// with some of the warningBits set. A callback gets the codes unchanged. Without a callback, errors and
+// warnings are thrown: their text then also tells the place in the document, and warningBits are removed from
+// their code.
 namespace TrelCommon {
 
 using icu::UnicodeString;

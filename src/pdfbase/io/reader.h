@@ -82,9 +82,10 @@ private:
     PDFDocImpl& document_;
     std::int64_t sourceLength_ = 0;
     std::int64_t headerOffset_ = 0;
-    ReadingBudget reading_;    // for all objects
-    ReadingBudget searching_;  // for the search for the ends of contents
-    // The real lengths of contents that were searched, by their starts and stated lengths.
+    ReadingBudget reading_;    // limits how much is read of objects
+    ReadingBudget searching_;  // limits the search for the ends of contents
+    // The real lengths of contents whose ends had to be searched for. The key is the start of the content and
+    // its stated length.
     std::map<std::pair<std::int64_t, std::int64_t>, std::int64_t> lengths_;
     std::unique_ptr<ByteCursor> cursor_;
     int cursorUses_ = 0;

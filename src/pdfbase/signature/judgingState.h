@@ -35,8 +35,9 @@ struct JudgingState {
 
 JudgingState& judgingState(PDFDocument& document);
 
-// All values of /ByteRange in the file that the document was loaded from. For each place, the file is
-// searched only once.
+// Returns all values of /ByteRange in the file that the document was loaded from. With
+// RangeSearch::IN_OBJECT, returns the arrays of four numbers that a /ByteRange may refer to. The file is
+// searched only once for each `place`.
 const std::vector<StatedRange>& rangesIn(PDFDocument& document,
                                          RangeSearch::Place place = RangeSearch::BEHIND_NAME);
 

@@ -64,7 +64,8 @@ TEST(CharsetStreams, ConvertAsIconvDoes) {
     std::mt19937 random(7);
     for (const Charset& charset : charsets) {
         SCOPED_TRACE(charset.name);
-        // Long enough for characters to lie across every block's end.
+        // The streams convert a text in blocks. This text is so long that in most character sets, some
+        // characters lie across the end of a block.
         std::string text;
         while (text.size() < 30000) {
             text += charset.letters + std::string(random() % 3, 'x') + "\n";
@@ -132,7 +133,8 @@ TEST(CharsetStreams, TextIsWrittenAsOneWhateverThePieces) {
     }
     EXPECT_EQ(encode(u"漢", "ISO-2022-JP"), "\x1B$B4A\x1B(B");
 
-    // The last character has to wait until there is room again.
+    // The converted text is a little longer than the stream's buffer of 4,096 bytes. The last character has
+    // to wait until the buffer has been written.
     EXPECT_EQ(encode(std::u16string(1366, u'あ'), "UTF-8").size(), 3U * 1366);
     EXPECT_EQ(encode(std::u16string(1025, u'\n'), "UTF-16", LineEnd::CRLF).size(), 4U * 1025);
 }
@@ -148,7 +150,7 @@ TEST(CharsetStreams, LimitsCutTheOutput) {
             EXPECT_LE(target.str().size(), limit);
         }
     }
-    // A line end that comes in two pieces.
+    // The line end "\r\n" comes in two pieces, but still becomes one line end.
     std::ostringstream lines;
     LxKVLOStream pieces(&lines, "WINDOWS31J", true, LineEnd::LF, false);
     pieces.setLimit(10);
@@ -199,7 +201,7 @@ TEST(CharsetStreams, FailuresOfTheOtherStreamShow) {
     LxKVLOStream stream(&target, "WINDOWS31J", true, LineEnd::LF, false);
     std::istringstream source(text);
     EXPECT_TRUE(stream.writeRawStream(source).good());
-    EXPECT_TRUE(stream.writeRawStream(source).good());  // nothing is left in it
+    EXPECT_TRUE(stream.writeRawStream(source).good());  // the source has ended, which is no failure
     std::ifstream missing("no/such/file");
     EXPECT_TRUE(stream.writeRawStream(missing).bad());
     EXPECT_EQ(target.str(), text);

@@ -22,8 +22,8 @@ std::string hexString(const std::string& bytes) {
            ">";
 }
 
-// An empty signature field "Customer" in a document that opens without a password, with exactly this /P.
-// Other tools would correct the value, so the file is made here.
+// Returns a protected document that opens without a password. It has an empty signature field "Customer", and
+// its /P is exactly `permissions`. Other tools would correct this number, so the file is made here.
 std::string formWith(int revision, std::int32_t permissions) {
     const int version = revision - 1;
     PDF_Base::PasswordEntries entries{.revision = revision,
@@ -79,7 +79,8 @@ TEST_F(Permissions, AreReadBitByBit) {
         int newField, existingField;
         DOC_EDIT_TYPE edit;
     } cases[] = {
-        // All rights that signing needs, with the reserved bits that several programs write.
+        // These permissions include all rights that signing needs. The reserved bits differ, because programs
+        // don't agree on them.
         {3, -4, 0, 0, EDIT_ALL},
         {3, -1, 0, 0, EDIT_ALL},
         {3, 2147483644, 0, 0, EDIT_ALL},
@@ -87,7 +88,7 @@ TEST_F(Permissions, AreReadBitByBit) {
         {2, 2147422012, 0, 0, EDIT_ALL_BUT_ASSEMBLE},
         {3, 0x28, 0, 0, EDIT_ALL_BUT_ASSEMBLE},
         {3, -1812, 0, 0, EDIT_ALL_BUT_ASSEMBLE},
-        // Forms to be filled in and signed.
+        // These permissions allow people to sign in an existing field, but not to add a field.
         {3, -12, refused, 0, EDIT_FILL_IN_AND_ANNOTATE},
         {3, -44, refused, 0, EDIT_FILL_IN},
         {3, 0x20, refused, 0, EDIT_FILL_IN_AND_ANNOTATE},
@@ -95,7 +96,7 @@ TEST_F(Permissions, AreReadBitByBit) {
         {3, 0x108, refused, 0, EDIT_FILL_IN},
         {2, 0x20, refused, 0, EDIT_FILL_IN_AND_ANNOTATE},
         {2, 0x8, refused, 0, EDIT_FILL_IN},
-        // Nothing that would let anybody sign.
+        // These permissions don't let anybody sign.
         {3, 0, refused, refused, EDIT_NONE},
         {3, -3904, refused, refused, EDIT_NONE},
         {3, ~0x528, refused, refused, EDIT_NONE},

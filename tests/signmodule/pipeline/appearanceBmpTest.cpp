@@ -26,7 +26,7 @@ struct Bmp {
     std::uint32_t header = 40;
     int bits = 24;
     std::uint32_t compression = 0;
-    std::uint32_t extraSize = 0;  // announced, but not there
+    std::uint32_t extraSize = 0;  // how much larger the stated file size is than the real one
 
     std::string file() const {
         std::string rows;
@@ -104,8 +104,8 @@ TEST(AppearanceBmp, CutsOutTheInkInItsColour) {
         std::string file;
         std::string expected;
     } cases[] = {
-        // Only dots with three neighbours count as ink. The corners have two, but the dots beside them count.
-        // So the box around the ink still has 4 x 4 dots. It is enlarged to fit into 10 x 8.
+        // Only dots with at least three neighbours count as ink. The corners have two, but the dots beside
+        // them count. So the box around the ink still has 4 x 4 dots. It is enlarged to fit into 10 x 8.
         {"black", ink(0, 3, 2, 6, 5).file(), "000000 8x8" + solid(8, 8)},
         {"blue", ink(0x0000FF, 3, 2, 6, 5).file(), "0000ff 8x8" + solid(8, 8)},
         {"wider than high", ink(0xFF0000, 2, 3, 7, 5).file(), "ff0000 10x5" + solid(10, 5)},
