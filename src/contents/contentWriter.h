@@ -200,7 +200,7 @@ public:
     // Places an object with this matrix. Throws for an object of another document.
     void addTemplate(PDFTemplate* object, float a, float b, float c, float d, float e, float f);
     // Places an object in its own size, with its lower left corner at this point. A picture without width and
-    // height gets a point for each sample.
+    // height gets one point for each pixel.
     void addTemplate(PDFTemplate* object, float x, float y);
     // Places an object so that it fills the target; swapped corners mirror it.
     void addTemplate(PDFTemplate* object, float x1, float y1, float x2, float y2);
@@ -236,12 +236,14 @@ private:
         double lineWidth = 1;
         int textMode = 0;
     };
-    // The position of the next text. The distances are measured before the matrix is applied.
+    // The position of the next text. The matrix still has to be applied to the distances.
     struct TextPosition {
         std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // the matrix of the line, as the viewer has it
         double shownX = 0;  // the distance from the origin of the matrix to the end of the shown text
         double shownY = 0;
-        double gapX = 0;  // how far the matrix is beyond the true beginning of the line
+        // Behind artificially slanted text, the matrix gets its origin at the end of this text. The gap is
+        // the distance from the beginning of the line to this origin.
+        double gapX = 0;
         double gapY = 0;
 
         void move(double x, double y);

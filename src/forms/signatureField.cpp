@@ -99,7 +99,7 @@ void CSigField::setSigKey(CryptoHandle certificate, const char* buildProperties,
         signature_ = makeObject<PDFDictionary>();
         reference_ = document->addObject(signature_.get());
     }
-    // An earlier attempt may have failed after setPermission().
+    // When an earlier attempt to sign has failed, /DocMDP may still refer to this signature.
     auto* const permissions = entry<PDFDictionary>(document->getCatalog(), "/Perms", document);
     if (entry<PDFDictionary>(permissions, "/DocMDP", document) == signature_.get()) {
         permissions->remove("/DocMDP");

@@ -305,7 +305,7 @@ void eachRow(const TiffFile& file, const Picture& picture, int bitsPerPoint, con
     TIFF* const tiff = file.get();
     const std::size_t length = rowBytes(picture.columns, bitsPerPoint);
     const std::uint32_t rows = static_cast<std::uint32_t>(picture.rows);
-    if (isJbig(file)) {  // can only be unpacked as a whole
+    if (isJbig(file)) {  // JBIG data can only be unpacked as a whole
         // Memory from calloc() costs nothing until the decoder has found data for it.
         const std::unique_ptr<void, void (*)(void*)> strip(std::calloc(rows, length), std::free);
         if (!strip) {
@@ -399,8 +399,9 @@ void readDirectly(const TiffFile& file, const Layout& layout, std::size_t limit,
     });
     if (picture.colorSpace == GS_LAB) {
         setLab(file, picture);
+        // The file has a* and b* as numbers from -128 to 127. They become numbers from 0 to 255.
         for (std::size_t i = 0; i < picture.samples.size(); ++i) {
-            picture.samples[i] ^= i % 3 == 0 ? 0 : 0x80;  // two of the components have a sign
+            picture.samples[i] ^= i % 3 == 0 ? 0 : 0x80;
         }
     }
 }

@@ -33,8 +33,8 @@ bool writeBack(CAnnotsOperation& operation) {
     }
 }
 
-// The number of objects in an update of the document. (The update's length differs by chance when it's
-// encrypted.)
+// Returns how many objects an update of the document has. The length of the update can't be compared, because
+// it differs by chance in an encrypted document.
 int countObjects(CPdfOLAnnotsEdit& editor) {
     std::ostringstream output;
     editor.getDocument()->save(output, true);

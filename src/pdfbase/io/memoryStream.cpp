@@ -112,7 +112,8 @@ char* PDFMemStreamBuf::block(std::int64_t start) const {
     return blocks_[static_cast<std::size_t>((start - firstStart_) / blockSize_)].get();
 }
 
-// A position behind the last block lies at the end of that block.
+// The position may be the end of the last block, where no other block begins. The get area is then the last
+// block.
 void PDFMemStreamBuf::setGetArea(std::int64_t position) {
     getStart_ = blockOf(position == endOfBlocks() ? std::max<std::int64_t>(0, position - 1) : position);
     if (blocks_.empty()) {

@@ -32,7 +32,7 @@ public:
     // are lost.
     void setSource(std::istream* source, bool ownsSource);
     // Sets both positions to 0. When memory isn't kept, the content is also read anew from the start of the
-    // source. This works only as long as the source hasn't been read to its end.
+    // source. This works only when the source can seek, and hasn't been read to its end.
     void initialize();
     // The length of the whole content. Reads the rest of the source first.
     std::int64_t length();
@@ -64,8 +64,8 @@ private:
     std::deque<std::unique_ptr<char[]>> blocks_;
     std::int64_t firstStart_ = 0;  // position of the first block that is still held
     std::int64_t length_ = 0;      // without what was just written into the put area
-    std::int64_t getStart_ = 0;    // positions of the blocks in which the two areas lie
-    std::int64_t putStart_ = 0;
+    std::int64_t getStart_ = 0;    // where the get area begins
+    std::int64_t putStart_ = 0;    // where the put area begins
     int blockSize_;
     std::istream* source_;
     bool ownsSource_;

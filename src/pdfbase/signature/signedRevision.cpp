@@ -60,7 +60,8 @@ SignedRevision::SignedRevision(PDFDocument& document, std::unique_ptr<std::istre
             objects_.push_back({reference, entry.location, 0, false});
         }
     }
-    for (const DeletedObject& section : state.deletedObjects) {  // streams of cross references
+    // The list has only streams of cross references. They are called deleted because a save leaves them out.
+    for (const DeletedObject& section : state.deletedObjects) {
         objects_.push_back({section.reference, section.location, 0, false});
     }
 }

@@ -120,8 +120,11 @@ WynCertResult SignatureVerdicts::certificate() {
         }
         const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
         const auto proven = usesTime ? provenTime() : std::nullopt;
+        // The document may lack the date of signing. The date may also lie in the future, because some
+        // programs write their local time and call it UTC. In both cases, the date inside the signature
+        // counts.
         std::string claimed = field_.getSigDateStr();
-        if (!isTimeOfSigning(claimed)) {  // some programs write their local time and call it UTC
+        if (!isTimeOfSigning(claimed)) {
             claimed = field_.getSignedDate();
         }
         if (usesTime && !proven && !isTimeOfSigning(claimed)) {

@@ -58,8 +58,8 @@ public:
     SignatureVerdicts& of(const QMPlexaCP::QmDigsignInfo& field, const CertificateChecks& checks);
 
 private:
-    // The verdicts by the identity of the signature. Each entry holds its signature, so that no other
-    // signature can get the same identity.
+    // The key is the address of the signature in memory. Each entry keeps its signature there, so that no
+    // other signature can get the same address.
     std::map<const void*, SignatureVerdicts> known_;
 };
 

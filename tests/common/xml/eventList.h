@@ -4,9 +4,9 @@
 
 #include "common/xml/LxXmlParser.h"
 
-// The events of a document as one text. Tags read <name attribute='value'> and </name>, and texts stand as
-// they are. With Reading::tokens, there are also &name; [CDATA] (blanks) <?instruction?> <!--comment--> and
-// <!doctype>. With Errors::reported, the parser adds errors to `errors` and reads on.
+// The events of a document as one text. Tags look like <name attribute='value'> and </name>, and texts stand
+// as they are. With Reading::tokens, there are also &name; [CDATA] (blanks) <?instruction?> <!--comment-->
+// and <!doctype>. With Errors::reported, the parser adds errors to `errors` and reads on.
 struct EventList {
     static std::string utf8(const icu::UnicodeString& text);
 

@@ -35,10 +35,10 @@ DotPicture drawnPage(int columns, int rows);
 std::string pbmOf(const DotPicture& picture);
 DotPicture readPbm(const std::string& text);
 
-// The one strip of a TIFF file that `tiffcp -c method` makes.
+// Returns the picture as `tiffcp -c method` compresses it, without the rest of the TIFF file.
 Bytes faxDataOf(const DotPicture& picture, const std::string& method);
 
-// What `pdfimages` finds in a file, black and white only.
+// Returns the black and white pictures that `pdfimages` finds in a PDF file.
 std::vector<DotPicture> pdfImages(const std::string& path);
 
 // Makes bytes from digits such as "0011 01". The missing bits of the last byte are 0.

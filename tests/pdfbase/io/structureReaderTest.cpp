@@ -1,4 +1,5 @@
-// What a load finds from the catalog on: pages, open action, names, threads.
+// Loading a document reads what its catalog refers to: the pages, the open action, the names and the article
+// threads.
 
 #include <gmock/gmock.h>
 
@@ -29,7 +30,7 @@ struct LoadedDocument {
     PDFDocument document;
 };
 
-// The numbers of the pages' objects in their order; 0 for one without a number.
+// Returns the object number of each page, or 0 for a page that is no object of its own.
 std::vector<unsigned> pageObjects(PDFDocument& document) {
     std::vector<unsigned> numbers;
     document.getPage(1);
@@ -46,7 +47,7 @@ PdfBuilder withCatalog(const std::string& entries, int pages = 3) {
     return builder;
 }
 
-// The first number of each destination by its name.
+// Returns the value of each named destination. These tests use plain numbers as values.
 std::map<std::string, int> destinations(const PdfBuilder& builder) {
     LoadedDocument document(builder.build());
     needNamedDestinations(*document.document.getDocImpl());
@@ -116,7 +117,7 @@ TEST(PageTree, KnowsItsPages) {
     EXPECT_FALSE(document.document.isThisPageInDoc(&document.document, PDFIndirect(2, 0, nullptr)));
 
     document.document.setPageNum(7);
-    EXPECT_EQ(document.document.getPageNum(), 3);  // the pages have been counted by now
+    EXPECT_EQ(document.document.getPageNum(), 3);  // setPageNum() has no effect once the pages are read
     other.document.setPageNum(7);
     EXPECT_EQ(other.document.getPageNum(), 7);
 }

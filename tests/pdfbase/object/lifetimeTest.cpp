@@ -7,7 +7,7 @@
 using namespace PDF_Base;
 
 TEST(Lifetime, CountsHolders) {
-    EXPECT_EQ((new PDFNull)->release(), -1);  // nobody held it: deleted
+    EXPECT_EQ((new PDFNull)->release(), -1);  // deletes the object, because nobody holds it
 
     const auto number = makeObject<PDFNumeric>(1);
     auto second = number;
