@@ -22,10 +22,11 @@ public:
     static constexpr char ROTATE270[] = "0 -1 1 0 ";
     static constexpr char ROTATEFINAL[] = " cm\n";
 
-    // Pages are numbered from 1. `box` is the page as it is displayed: at 90 and 270 degrees width and height
-    // have changed places. `box.rotation` should be the page's /Rotate (0, 90, 180 or 270). The drawing then
-    // stands upright, in coordinates that begin at the lower left corner that the reader sees. This is only
-    // right when the page's own box begins at 0 0; otherwise the caller has to move the drawing.
+    // Pages are numbered from 1. `box` has the size of the page as the reader sees it. So when the page is
+    // turned by 90 or 270 degrees, the width of `box` is the height of the page's own box. `box.rotation`
+    // should be the page's /Rotate (0, 90, 180 or 270). The drawing then stands upright, in coordinates that
+    // begin at the lower left corner that the reader sees. This is only right when the page's own box begins
+    // at 0 0; otherwise the caller has to move the drawing.
     PDFContents(PDFDocument* document, int page, const Rectangle& box);
     ~PDFContents() override;
 

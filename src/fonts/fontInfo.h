@@ -92,7 +92,7 @@ public:
 
     bool FS_QueryGlyphExists(char32_t character) const;
     std::uint16_t FS_GetTrueTypeGlyphIndex(char32_t character) const;
-    // The width in thousandths of the font size, cut to a whole number as in a font dictionary.
+    // The width in thousandths of the font size, without the fraction.
     int FS_GetCharWidth(char32_t character) const;
 
     // The code of a character in a font whose codes are single bytes. This is the code of windows-1252.
@@ -100,8 +100,8 @@ public:
     // to U+F0FF stand for the code in their last byte. There is no value when there is no such code, even if
     // the font has a glyph for the character.
     std::optional<std::uint8_t> FS_GetType1CharacterCode(char32_t character) const;
-    // Returns the character whose glyph such a code shows, or 0 when windows-1252 has no character for the
-    // code. For Symbol and ZapfDingbats, returns the code itself.
+    // Returns the character that a code of a single byte stands for, or 0 when windows-1252 has no character
+    // for the code. For Symbol and ZapfDingbats, returns the code itself.
     char32_t characterOfCode(std::uint8_t code) const;
     // The code of a glyph in an embedded font with codes of two bytes: its CID when the font has CIDs, else
     // its index.

@@ -49,7 +49,7 @@ int main(int count, char** arguments) {
             {"pango-view", "-q", "--font=" + family + " 20", "--text=" + text,
              "--output=" + folder.file("theirs.pdf")}};
         std::vector<std::vector<double>> times(commands.size());
-        for (int round = 0; round < 21; ++round) {  // in turn, so that a busy moment hits both
+        for (int round = 0; round < 21; ++round) {  // the programs take turns, so a busy moment slows both
             for (std::size_t i = 0; i < commands.size(); ++i) {
                 times[i].push_back(milliseconds([&] {
                     if (runTool(commands[i]).exitCode != 0) {

@@ -5,8 +5,8 @@
 #include "pdfbase/document/document.h"
 #include "platform/textEncoding.h"
 
-// The main() of a program for scripts/corpus that reads a file. `report` prints the values of a file that
-// loads. For a file that doesn't load, only `name` is printed, with the value "-".
+// The main() of programs that scripts/corpus runs, once for each PDF file. `report` prints the values of a
+// file that loads. For a file that doesn't load, only `name` is printed, with the value "-".
 inline int reportFile(int argumentCount, char** arguments, const char* name,
                       void (*report)(PDF_Base::PDFDocument& document)) {
     quillmark::useUtf8WhenUnset();
@@ -19,7 +19,7 @@ inline int reportFile(int argumentCount, char** arguments, const char* name,
     try {
         result = document.load(arguments[1]);
     } catch (PDF_Base::B_PlexaErr) {
-        // the source failed
+        // The file is too short, or reading it failed. It counts as a file that doesn't load.
     }
     if (result == PDF_Base::LOAD_DONE) {
         report(document);

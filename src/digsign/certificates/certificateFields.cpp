@@ -166,7 +166,7 @@ int PDFCert::getKeyType() const {
 int PDFCert::getKeyUsage() const {
     X509* certificate = certificate_->certificate.get();
     const std::uint32_t usage = certificate ? X509_get_key_usage(certificate) : 0;
-    return usage == UINT32_MAX ? 0 : static_cast<int>(usage);  // UINT32_MAX: no such extension
+    return usage == UINT32_MAX ? 0 : static_cast<int>(usage);  // UINT32_MAX: the extension is missing
 }
 
 bool PDFCert::getHashHex(std::string& hash) const {

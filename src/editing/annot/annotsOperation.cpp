@@ -91,7 +91,8 @@ void removeEntriesOfKind(PDFDictionary& dictionary) {
     }
 }
 
-// Whether a page lists annotations of this type for editing.
+// Whether annotations of this type are added with PDFPage::insertAnnotation(). All others are added with
+// appendAnnots().
 bool isListedKind(AnnotsType type) {
     return type == ANNOT_TEXT || type == ANNOT_STAMP || type == ANNOT_LINK || type == ANNOT_FILE_ATTACHMENT;
 }
@@ -136,7 +137,8 @@ struct CAnnotsOperation::State {
     }
     PageGeometry geometry() const { return PageGeometry(page.get()); }
 
-    // The properties that the annotation has now (`baseBefore`, `markUpBefore`), and those that it is to get.
+    // The properties that the annotation has now (`baseBefore`, `markUpBefore`), and those that it will get
+    // (`base`, `markUp`).
     struct Situation {
         PageGeometry geometry;
         bool becomesNew;  // whether the annotation is new, or changes its kind
@@ -468,7 +470,9 @@ bool CAnnotsOperation::getInkData(InkAnnot& data) const {
     if (!list) {
         return false;
     }
-    constexpr std::size_t mostNumbers = 10'000'000;  // a list may name one long stroke again and again
+    // Without this limit, a small file could fill the memory: its list may refer to one long stroke many
+    // times.
+    constexpr std::size_t mostNumbers = 10'000'000;
     std::size_t numbers = 0;
     InkAnnot read;
     for (const auto& element : list->elements) {

@@ -21,8 +21,9 @@ class PDFPage;
 class PDFANNOT_EXPORT CAnnotsOperation : public std::enable_shared_from_this<CAnnotsOperation> {
 public:
     CAnnotsOperation();  // a handle of no annotation
-    // Makes a handle of an annotation on the page with this number (from 1). An empty annotation isn't on the
-    // page yet. The first successful set call for a kind of annotation, such as setTextData(), adds it.
+    // Makes a handle of an annotation on the page with this number (from 1). An annotation with an empty
+    // dictionary isn't on the page yet. The first successful set call for a kind of annotation, such as
+    // setTextData(), adds it.
     CAnnotsOperation(PDFAnnotation* annotation, int page);
 
     // The annotation, or null when there is none. Its getIndirect() is null as long as the annotation isn't
@@ -30,7 +31,7 @@ public:
     PDFAnnotation* getAnnot() const;
     AnnotsType getAnnotsType() const;  // ANNOT_OTHER when there is none
     PDFPage* getPage() const;
-    void forget();  // ends all handles of this annotation
+    void forget();  // this handle and its copies have no annotation from then on
 
     bool setBaseData(const AnnotBaseData& data);
     bool getBaseData(AnnotBaseData& data) const;

@@ -27,8 +27,9 @@ PDFObjectArray* listOf(PDFPage& page) {
     return objectAs<PDFObjectArray>(page.getAnnots());
 }
 
-// Returns a reference to the annotation. An annotation that the page holds directly first becomes an object
-// of its own. Returns null when the annotation has no reference and isn't on the page.
+// Returns a reference to the annotation. When /Annots holds the annotation's dictionary in place of a
+// reference, the dictionary first becomes an object of its own. Returns null when the annotation has no
+// reference and isn't on the page.
 PDFSmartPtr<PDFIndirect> needReference(PDFAnnotation& annotation, PDFPage& page) {
     const PDFSmartPtr<PDFDictionary> dictionary = annotation.getAnnotDictionary();
     PDFObjectArray* const list = listOf(page);

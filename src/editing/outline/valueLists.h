@@ -9,7 +9,7 @@ namespace PDFOLAnnotsEdit {
 // Several texts that are written into one entry of the /Encrypt dictionary.
 using StrVector = std::vector<std::string>;
 
-// The same, but the texts are read from streams. The streams belong to the caller.
+// Like StrVector, but the texts are read from streams. The streams belong to the caller.
 class StmVector {
 public:
     void push_back(std::istream& stream) { streams_.push_back(&stream); }

@@ -14,7 +14,8 @@ class PDFDocImpl;
 
 // A destination as the file states it.
 struct CDest {
-    IndirectObj page;                // 0 0 when the file has a page number instead
+    // The page's object. It is 0 0 when the file gives the number of the page instead, or no page at all.
+    IndirectObj page;
     PDFDocImpl* document = nullptr;  // the document that the page belongs to
     DestAnnot dest;
 };
@@ -41,8 +42,9 @@ PDFCORE_EXPORT int parameterCount(PdfCommon::DestKind kind);
 PDFCORE_EXPORT TargetEntry readTarget(PDFDictionary& item, PDFDocument& document);
 
 // Writes the wanted action into /A or the wanted plain destination into /Dest, and removes the other entry.
-// Changes nothing when the item has this target already, or when the kind of the action is unknown. An action
-// that keeps its kind also keeps the entries that we don't know.
+// Changes nothing when the item has this target already, or when the kind of the action is unknown. When the
+// wanted place is in this document, but on a page that doesn't exist, the item has no target afterwards. An
+// action that keeps its kind also keeps the entries that we don't know.
 PDFCORE_EXPORT void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& wanted,
                                 bool isAction);
 

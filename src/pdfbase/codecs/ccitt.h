@@ -9,10 +9,10 @@ namespace PDF_Base {
 // 0 for Group 4. Numbers above 0 stand for mixed coding, and give FILTER_NOT_SUPPORTED. When `rows` is 0, all
 // rows of the data are decoded.
 //
-// Parts of a damaged picture that can't be read become white. Decoding returns FILTER_DATA_ERROR when no row
-// can be read. But for empty data, and when `columns` isn't positive, it returns FILTER_SUCCESS and no bytes.
-// Encoding returns FILTER_DATA_ERROR when `columns` isn't positive, or when the input ends before the last
-// row is complete.
+// Parts of a damaged picture that can't be read become white. When `rows` is 0, the picture ends where
+// nothing more can be read. Decoding returns FILTER_DATA_ERROR when no row can be read. But for empty data,
+// and when `columns` isn't positive, it returns FILTER_SUCCESS and no bytes. Encoding returns
+// FILTER_DATA_ERROR when `columns` isn't positive, or when the input ends before the last row is complete.
 int FtCCcittDecode(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 int FtCCcittEncode(ByteView input, const FilterContTD& parameters, FilterOutput& output);
 

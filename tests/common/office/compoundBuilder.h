@@ -26,7 +26,7 @@ struct Property {
 std::string buildProperties(const std::vector<Property>& properties, bool isBigEndian = false,
                             const std::string& formatId = {});
 std::string numberValue(std::uint32_t type, std::uint32_t number, bool isBigEndian = false);
-std::string textValue(const std::string& text, bool isBigEndian = false);  // with a terminator
+std::string textValue(const std::string& text, bool isBigEndian = false);  // ends the text with a zero byte
 
 extern const std::string summaryFormat;
 extern const std::string documentFormat;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::int64_t largestSide = std::numeric_limits<std::int32_t>::max();
 
-// A row whose dots can be read eight at a time, from any place on.
+// A row whose dots can be read eight at a time, beginning at any dot.
 struct ShiftedRow {
     const std::uint8_t* bytes;
     std::int64_t size;
@@ -37,7 +37,8 @@ unsigned combined(unsigned target, unsigned source, unsigned mask) {
     }
 }
 
-// Combines the columns from `begin` up to `end` of a row with the source, whose first dot lies at `x`.
+// Combines the columns from `begin` to `end` - 1 of a row with the source, whose first dot lies in column
+// `x`.
 template <Operator With>
 void combineRow(std::uint8_t* target, ShiftedRow source, std::int64_t x, std::int64_t begin,
                 std::int64_t end) {

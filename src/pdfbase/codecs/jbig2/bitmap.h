@@ -17,8 +17,8 @@ constexpr Operator operatorOf(int number) {
 }
 
 // Black and white dots: pages, regions, symbols and patterns. 1 is black. Copies share their dots, so write
-// only into a bitmap that has no copies. In bitmaps that are kept or drawn on, the unused bits at the end of
-// a row are 0.
+// only into a bitmap that has no copies. The unused bits at the end of a row are 0, since decoders read them
+// as white dots. They may be 1 only in a bitmap from which symbols are cut out.
 class Bitmap {
 public:
     Bitmap() = default;

@@ -20,11 +20,12 @@ struct TextRegionParams {
     bool isTransposed = false;
     Operator combination = Operator::OR;
     bool isBlack = false;
-    int spacing = 0;  // added to each distance
+    int spacing = 0;  // added to each distance between two symbols
 };
 
-// The decoders for the numbers in text. In arithmetic coding, they learn from what they have read. So a
-// dictionary whose symbols are made of other symbols uses the same decoders for all its symbols.
+// The decoders for the numbers in the data of a text region. In arithmetic coding, they learn from what they
+// have read. So a dictionary whose symbols are made of other symbols uses the same decoders for all its
+// symbols.
 struct TextRegionCoders {
     explicit TextRegionCoders(SymbolIds symbolIds) : ids(std::move(symbolIds)) {}
 
