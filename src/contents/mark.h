@@ -45,9 +45,9 @@ public:
     void paint(PDFContentByte& canvas, const Rectangle& place);
 
 private:
-    std::unique_ptr<PDFImage> picture_;  // one of these two is set
-    std::unique_ptr<PDFPageXObject> page_;
-    std::array<double, 6> matrix_{};  // PageGeometry::toReaderMatrix() of the page
+    std::unique_ptr<PDFImage> picture_;     // null when the mark is a page
+    std::unique_ptr<PDFPageXObject> page_;  // null when the mark is a picture
+    std::array<double, 6> matrix_{};        // PageGeometry::toReaderMatrix() of the page
     float width_ = 0;
     float height_ = 0;
     int orientation_ = 1;     // as in qmgs::Picture

@@ -148,7 +148,9 @@ void PDFContentByte::moveText(float x, float y) {
 
 void PDFContentByte::moveTextWithLeading(float x, float y) {
     if (position_.gapY != 0) {
-        setLeading(-y);  // the operator TD would count the gap as a part of the leading
+        // The text matrix isn't at the beginning of the line. From there, the operator TD would set a wrong
+        // leading.
+        setLeading(-y);
         moveLine(x, y, " Td");
         return;
     }

@@ -1,4 +1,4 @@
-// All values are read before the first one is drawn: a form loses its request for drawing only if all fields
+// All values are read before the first one is drawn, because /NeedAppearances is removed only if all fields
 // can be drawn.
 
 #include "forms/fieldDrawing.h"
@@ -65,7 +65,7 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
 // The part of a field's look that is drawn before the text, such as a border that no other entry describes.
 // The result is empty when there is no such part, when it shows nothing, and when it is very long or damaged.
 std::string beforeText(const std::string& look) {
-    constexpr std::size_t longest = 1 << 12;  // thousands of fields may share one look
+    constexpr std::size_t longest = 1 << 12;  // thousands of fields may share one look, and each gets a copy
     constexpr std::array<std::string_view, 11> paints = {"f",  "F", "f*", "S",  "s", "B",
                                                          "B*", "b", "b*", "Do", "sh"};
     const std::size_t end = look.find("/Tx BMC");
@@ -184,8 +184,8 @@ void findFieldsAbove(PDFDocument& document) {
     }
 }
 
-// Keeps the fonts open, because opening a font takes longer than writing a value with it. A file may have a
-// font for each field, mostly all of one family.
+// Keeps the fonts open, because opening a font takes longer than writing a value with it. Each field may
+// name a font of its own, but most of these fonts are of the same family.
 class FormFonts {
 public:
     explicit FormFonts(PDFDocument& document) : document_(document) {}

@@ -35,7 +35,7 @@ bool hasPlaceholder(std::istream& file, std::int64_t offset) {
         file.clear();
         return false;
     }
-    // Blocks are read until `bytes` has /Contents, the whole room for the signature, and one more byte.
+    // Blocks are read until the size of the room behind /Contents is known, or until the file ends.
     std::string bytes;
     std::size_t key = std::string::npos;
     std::optional<SignatureRoom> room;

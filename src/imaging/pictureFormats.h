@@ -4,8 +4,8 @@
 
 #include "imaging/picture.h"
 
-// The functions that read the formats. Each function takes over the bytes of the file, so that the picture
-// can use them without a copy.
+// Each of these functions reads one format of picture files. It takes over the bytes of the file, so that the
+// picture can use them without a copy.
 namespace qmgs {
 
 Picture readJpeg(Bytes file, std::size_t limit);

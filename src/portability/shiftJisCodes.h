@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// Conversion between the double-byte codes of Shift_JIS and the JIS codes that the tables use. A JIS code
+// Conversion between the double-byte codes of Shift_JIS and the JIS codes in the charset tables. A JIS code
 // consists of a row and a cell. Lead bytes from F0 to FC give the rows 7F to 98, which JIS doesn't have.
 // These rows are for user-defined characters and IBM's extensions.
 
@@ -25,8 +25,8 @@ constexpr std::uint32_t sjisToJis(std::uint32_t code) {
     return cell < 94 ? row * 256 + cell + 0x21 : (row + 1) * 256 + (cell - 94) + 0x21;
 }
 
-// Returns the Shift_JIS code of a JIS code, or 0 when the JIS code is outside of rows 21 to 98. A single byte
-// stays as it is. The cell isn't checked, since codes come from tables.
+// Returns the Shift_JIS code of a JIS code, or 0 when the JIS code is outside of rows 0x21 to 0x98. A single
+// byte stays as it is. The cell isn't checked, since codes come from tables.
 constexpr std::uint32_t jisToSjis(std::uint32_t code) {
     code &= 0xFFFF;
     if (code <= 0xFF) {

@@ -32,8 +32,8 @@ std::string output(const std::vector<std::string>& command) {
     return runTool(command, {}, std::chrono::seconds(60)).output;
 }
 
-// The text of the first pages. When fields refer to each other in a circle, pdftotext never ends. Then the
-// program is stopped after ten seconds, and the text may be incomplete.
+// The text of the first pages. When fields refer to each other in a circle, pdftotext never ends. Then
+// pdftotext is stopped after ten seconds, and the text may be incomplete.
 std::string textOf(const std::string& path, int pages) {
     return runTool({"pdftotext", "-l", std::to_string(pages), path, "-"}, {}, std::chrono::seconds(10))
         .output;
@@ -44,7 +44,7 @@ struct Picture {
     int height = 0;
     std::string pixels;
 
-    int at(int x, int y) const {  // red, green and blue
+    int at(int x, int y) const {  // the colour as 0xRRGGBB
         const auto* const pixel = reinterpret_cast<const unsigned char*>(pixels.data()) + 3 * (y * width + x);
         return pixel[0] << 16 | pixel[1] << 8 | pixel[2];
     }
@@ -63,8 +63,8 @@ Picture pictureOf(const std::string& path, int page, int resolution) {
     return picture;
 }
 
-// Returns which part of the pixels clearly differs, from 0 to 1. Small differences don't count, because edges
-// may differ a little. Returns 1 when a side of the pictures differs by more than one pixel.
+// Returns the share of the pixels that clearly differ, from 0 to 1. Small differences don't count, because
+// edges may differ a little. Returns 1 when a side of the pictures differs by more than one pixel.
 double difference(const Picture& one, const Picture& other) {
     if (std::abs(one.width - other.width) > 1 || std::abs(one.height - other.height) > 1) {
         return 1;
@@ -88,8 +88,8 @@ void mergeTwice(QmToolkit& toolkit, const std::string& source, int pages, const 
     if (runTool({"qpdf", "--check", target}).exitCode != 0) {
         fail("merged: qpdf complains");
     }
-    // The source may ask viewers to draw its fields. Merging draws these fields, and they may then look
-    // different. So only the two copies of each page are compared with each other.
+    // When the source asks viewers to draw its fields, merging draws them, and they may look different
+    // afterwards. In this case, only the two copies of each page are compared with each other.
     const bool isDrawnByViewers =
         output({"qpdf", "--qdf", "--object-streams=disable", source, "-"}).find("/NeedAppearances true") !=
         std::string::npos;
@@ -136,8 +136,8 @@ void editPages(QmToolkit& toolkit, const std::string& source, int pages, const s
         if (picture.width < 25 || picture.height < 25) {
             continue;
         }
-        // Half of the points are enough: annotations may lie on the rectangle, and some documents change what
-        // colours mean.
+        // Half of the pixels are enough, because annotations may cover a part of the rectangle. The colour
+        // may differ a little, because some documents change what colours mean.
         int filled = 0;
         for (int i = 0; i < 16 * 14; ++i) {
             const int color = picture.at(2 + i % 16, picture.height - 2 - i / 16);

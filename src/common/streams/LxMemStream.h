@@ -8,17 +8,17 @@
 
 namespace TrelCommon {
 
-// A stream in memory. It can take its data from another stream, the source. The source is read only as far as
-// needed, and its data can then be read again from any position. Without a source, data is written to the
+// A stream in memory. It can take its data from other streams, its sources. They are read only as far as
+// needed, and their data can then be read again from any position. Without a source, data is written to the
 // stream and then read back. Reading and writing have separate positions. Both begin at 0, so the first write
-// replaces the first bytes of the source's data. When the source ends in an error, the bytes that arrived can
+// replaces the first bytes of the sources' data. When a source ends in an error, the bytes that arrived can
 // still be read. Reading further, seeking to the end and asking for the length then fail or set badbit, so
 // that incomplete data never looks complete.
 class TRELCOMMON_EXPORT LxMemStream : public std::iostream {
 public:
     explicit LxMemStream(std::istream* source = nullptr, unsigned int blockSize = 8192,
                          bool ownSource = false);
-    // Copies all the data and both positions. The sources of the other stream are read to their end for that.
+    // Copies all the data and both positions. For this, `other` reads its sources to their end.
     LxMemStream(const LxMemStream& other);
     ~LxMemStream() override;
     LxMemStream& operator=(const LxMemStream&) = delete;

@@ -66,7 +66,7 @@ void PDFDocImpl::prepareSignatureForm() {
     }
     const PDFNumeric* const flags = numberIn(entry(form, "/SigFlags", owner));
     if (!flags || flags->getInt() != 3) {
-        form->setValue("/SigFlags", 3);  // signatures exist; append only
+        form->setValue("/SigFlags", 3);  // the flags SignaturesExist and AppendOnly
     }
     auto* const known = entry<PDFDictionary>(entry<PDFDictionary>(form, "/DR", owner), "/Font", owner);
     const bool hasStyle = form->getValueOf("/DA");

@@ -23,7 +23,7 @@ bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 
 // Returns false when the document wasn't loaded from a file, or when this file can't have a usable signature.
 // Call this function before you search the pages, because the search may have to read tens of thousands of
-// links.
+// annotations.
 PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 
 // Calls `visit` with each element of the pages' /Annots as it stands there, mostly a reference. An array that

@@ -22,7 +22,7 @@ struct CryptFilters {
     bool encryptMetadata = true;
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;
-    std::map<std::string, B_EncryptType> methods = {};  // by the filters' names, with their slash
+    std::map<std::string, B_EncryptType> methods = {};  // by the filters' names, such as "/StdCF"
     // The filter that new attached files must choose for themselves. Empty unless the document encrypts its
     // attached files, but not its other streams.
     std::string attachmentFilter = {};
@@ -40,8 +40,8 @@ struct NamedFilters {
     B_EncryptType streams = ENCRYPT_RC4;
     std::map<std::string, B_EncryptType> methods;
     std::string attachmentFilter;  // see CryptFilters
-    // The filter that may hold /Recipients and /EncryptMetadata. It belongs to the /Encrypt dictionary. Null
-    // when there is no such filter.
+    // The filter that may hold /Recipients and /EncryptMetadata. The /Encrypt dictionary owns it. Null when
+    // there is no such filter.
     const PDFDictionary* streamFilter = nullptr;
 };
 std::optional<NamedFilters> readNamedFilters(const PDFDictionary& encrypt);

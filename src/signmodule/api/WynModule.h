@@ -67,9 +67,9 @@ public:
 
     // Makes the fields, signs the field `fieldName`, and applies the output setting. When `fieldCount` is 0
     // and `signInfo.sigField` has a name, this field is made. When only one field is made, it is signed even
-    // without `fieldName`. Nothing is signed when `signInfo` is null or has signType 0. Nothing is signed
-    // either when there is neither `certInfo` nor a field to sign. When only one of the two is missing, the
-    // call fails.
+    // without `fieldName`. Nothing is signed when `signInfo` is null, when its signType is 0, or when both
+    // `certInfo` and a field to sign are missing. In all other cases, the call fails when one of these two is
+    // missing.
     WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,
                          const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;
@@ -81,9 +81,10 @@ public:
     // field `fieldName` exists and isn't signed, no field is made. The signing time is YYYYMMDDHHMMSSZ, or
     // the present time when it is null or empty.
     //
-    // getTarget() gives the digest for data types 1 and 3, otherwise the bytes to be signed. A version below
-    // 0 is the newest signature. Signatures of data type 1 need SHA-1: with SHA-512 this module calls them
-    // valid, but viewers report a digest that doesn't match.
+    // getTarget() gives the bytes to be signed. When the document was prepared for WYN_DATA_PKCS7_SHA1 or
+    // WYN_DATA_TIME_STAMP, it gives the digest of these bytes instead. For WYN_DATA_PKCS7_SHA1, `hash` must
+    // be WYN_HASH_SHA1: otherwise this module calls the signature valid, but viewers report that the digest
+    // doesn't match. A version below 0 is the newest signature.
     WynErrCode makeDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                           bool createField, const WynWString& fieldName, const WynSignInfo& signInfo,
                           const WynCertInfo& certInfo, WynSignDataType dataType,
@@ -124,8 +125,8 @@ public:
     // or the signature is invalid. `profile`, unless null, gets a report with one item per line.
     WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                 const char* password, const WynCertInfo* key) const;
-    // The first function returns the number of signatures that can be read. The second one returns the
-    // version of the signature in a field, or 0 when the field has no such signature.
+    // Without `fieldNumber`, returns the number of signatures that can be read. With `fieldNumber`, returns
+    // the version of the signature in this field, or 0 when the field has no signature that can be read.
     WynErrCode getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) const;
     WynErrCode getDocVersion(std::istream& input, int fieldNumber, const char* password,
                              const WynCertInfo* key) const;
@@ -148,8 +149,8 @@ public:
 
     // --- verify. Flags are WynVerifyFlags. A version below 1 means the oldest signature.
 
-    // Both functions report on all signature fields, and open the document only once. listSignatures() finds
-    // out whether a signature fits the document, but it checks no certificates.
+    // examine() and listSignatures() report on all signature fields, and open the document only once.
+    // listSignatures() finds out whether a signature fits the document, but it checks no certificates.
     DocumentReport examine(std::istream& input, unsigned int flags, const char* password,
                            const WynCertInfo* key) const;
     DocumentReport listSignatures(std::istream& input, const char* password, const WynCertInfo* key) const;

@@ -23,6 +23,7 @@ void setPassword(WynOutputInfo::PasswordField& field, const WynWString& text) {
         bytes = quillmark::passwordToNarrow(viewOf(text).substr(0, WYN_PASSWORD_BYTES), std::size(field) - 1);
         length = bytes.size();
     } else if (quillmark::narrowEncoding() == "UTF-8") {
+        // When the limit divides a character, the whole character is kept: PDF uses its first bytes.
         while (length < bytes.size() && length < std::size(field) - 1 && (bytes[length] & 0xC0) == 0x80) {
             ++length;
         }

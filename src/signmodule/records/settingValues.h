@@ -80,7 +80,7 @@ struct SIGNMODULE_EXPORT WynSignInfo {
     int signType = 3;
     // What may change after a certification: 1 nothing, 2 forms, 3 also annotations.
     int mdpPermissionType = 2;
-    WynSigField sigField;    // the field to make when the caller names none
+    WynSigField sigField;    // the field to make when addDigSig() gets no `fields`
     int appearanceType = 1;  // 0 invisible, 1 visible, 2 image on the page
     int addCert = 0;         // 1: embed the signer's chain
     WynWString reason;
@@ -128,11 +128,9 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     int linearizeFlags = 0;  // bit 0: optimise for the web
     int userAccessFlag = WYN_PERMIT_NOTHING;
     int encryptionType = 0;    // 0 none, 1 passwords, 2 certificates
-    int encryptionLength = 0;  // no effect: kept with the settings
-    int revision = 0;          // no effect: kept with the settings
-    // The passwords in the narrow encoding, cut to the part that PDF uses: the first 32 characters when
-    // PDFDocEncoding has all of these, and otherwise the first 32 bytes. When the cut would divide a UTF-8
-    // character, the whole character is kept, because its first bytes are needed to open the document. When
+    int encryptionLength = 0;  // has no effect, but is stored in the settings
+    int revision = 0;          // has no effect, but is stored in the settings
+    // The passwords in the narrow encoding. At most 32 characters are kept, because PDF uses no more. When
     // the narrow encoding lacks a character, setUserPasswd() and setOwnerPasswd() also keep the password in
     // UTF-8.
     using PasswordField = char[3 * WYN_PASSWORD_BYTES + 1];

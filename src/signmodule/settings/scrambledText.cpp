@@ -25,7 +25,7 @@ std::u16string scramble(std::u16string_view text) {
         return {};
     }
     std::array<std::byte, 1 + longestPadding> noise;
-    (void)quillmark::randomBytes(noise);  // zeros, which a failure leaves, are good enough
+    (void)quillmark::randomBytes(noise);  // after a failure, the bytes are 0, which is good enough
     std::string record(1 + 1 + std::to_integer<std::size_t>(noise[0]) % longestPadding, '\0');
     record[0] = static_cast<char>(record.size() - 1);
     for (std::size_t index = 1; index < record.size(); ++index) {

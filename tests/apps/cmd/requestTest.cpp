@@ -31,11 +31,13 @@ protected:
         return "secret " + user.file(name);
     }
 
-    // Signs in.pdf, or the file that `words` name, into out.pdf.
+    // Runs "WynCmd -sign" with these options. The input is in.pdf, unless `words` name another file. The
+    // output is out.pdf.
     ToolResult sign(const Words& words) const {
         Words all = {"-sign"};
         all.insert(all.end(), words.begin(), words.end());
-        all.insert(all.end(), {"-sign-type", "n256", "-out", out});  // the first value of an option counts
+        // `words` may choose another -sign-type: when an option is repeated, its first value counts.
+        all.insert(all.end(), {"-sign-type", "n256", "-out", out});
         if (std::ranges::find(words, "-in") == words.end()) {
             all.insert(all.end(), {"-in", in});
         }
@@ -97,7 +99,7 @@ TEST_F(Requests, TakeTheChainFromThePkcs12File) {
     EXPECT_EQ(user.run({"-verify", "-all", "-vrfy-flag", "trust", "-in", out}).output,
               "Verify [1] : Valid.\nCertificates [1] : Valid.\n");
 
-    // Other programs need no more than the file and the root certificate.
+    // Other programs can verify the signature with only the file and the root certificate.
     writeFile(user.file("root.pem"), TestPki::root().certificatePem());
     writeFile(user.file("signature"), user.run({"-verify", "-get-signdata", "-in", out}).output);
     const std::string file = readFile(out);
@@ -464,7 +466,7 @@ TEST_F(Requests, AreSignedByTheNamedPersonOrNobody) {
     const struct {
         std::string stored;
         Words words;
-        std::string message;  // empty: the customer signs
+        std::string message;  // when it is empty, the customer signs
     } cases[] = {
         {inStore, {"-p12-file", "secret " + file}, ""},
         {inStore, {"-p12-file", file}, noPath},
@@ -678,7 +680,7 @@ TEST_F(Requests, TellWhenReadersTakeAPasswordForAnother) {
         {"Łukasz", "", false},
         {"東京タワー", "", false},
         {"secret", "東京タワー", false},
-        {"", "東京タワー", true},  // readers open it without asking for a password
+        {"", "東京タワー", true},  // the document opens without a password
         {"12345678901234567890123456789012東", "", true},
     };
     for (const auto& [reader, owner, isReadAlike] : cases) {

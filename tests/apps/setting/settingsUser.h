@@ -37,7 +37,7 @@ int useSheet(const quillmark::setting::StartOptions& options, const std::functio
 
 // Goes to a page of the sheet, by its position.
 QWidget& openPage(QWidget& sheet, int position);
-// Do what happens when the user chooses the entry, or types the text.
+// Choose an entry of a list, or type a text into a field, as a user would. `name` is that of the control.
 void choose(QWidget& window, const char* name, int entry);
 void type(QWidget& window, const char* name, const QString& text);
 // An answer for a dialog that asks for files.

@@ -184,7 +184,7 @@ TEST(OutlineEditor, LeavesUneditedBookmarksAlone) {
 TEST(OutlineEditor, DropsWhatIsNotInUse) {
     PdfBuilder builder = withBookmarks(
         {{0, "(A)", "/Dest[9 0 R/Fit]"}, {1, "(A1)", ""}, {1, "(A2)", "/Dest[9 0 R/Fit]"}, {0, "(B)", ""}});
-    builder.objects[9] = "<</Type/Page/Parent 2 0 R>>";  // in no page list
+    builder.objects[9] = "<</Type/Page/Parent 2 0 R>>";  // this page isn't in the document's list of pages
     const std::string expected[] = {"A (-2): \n  A1: \n  A2: \nB: \nN: \n", "A1: \nB: \nN: \n",
                                     "no /Outlines\n"};
     for (int type = 0; type <= 2; ++type) {

@@ -179,7 +179,8 @@ TEST(Passwords, AreTextsOrBytes) {
         {"UTF-8", {"\0\xC3\xBC", 3}, {"\0\xC3\xBC", 3}},
         {"WINDOWS31J", "a\\~ \xB1\x8E\x52", "a\\~ \xB1\x8E\x52"},
         {"WINDOWS31J", "a\\~ \x81\x98", "a\\~ \xA7"},
-        {"WINDOWS31J", "a?\2\2\2aü", "a\xFC"},  // the encoding lacks the letter
+        // Windows-31J lacks the letter ü. So the whole password follows in UTF-8, behind the mark \2\2\2.
+        {"WINDOWS31J", "a?\2\2\2aü", "a\xFC"},
     };
     const SmallPdf sample = SmallPdf::parse(samplePdf());
     for (const auto& c : cases) {
@@ -205,7 +206,8 @@ TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
         {"a(b)c", "a(b)c"},
         {"(", "("},
         {"12345678901234567890123456789012", "12345678901234567890123456789012"},
-        // The padding begins with a bracket: these two are the same password.
+        // PDF adds bytes to a password that is shorter than 32 bytes. The first added byte is a bracket, so
+        // these two are the same password.
         {"1234567890123456789012345678901(", "1234567890123456789012345678901"},
     };
     for (const auto& revision : revisions) {
