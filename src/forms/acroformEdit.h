@@ -27,8 +27,8 @@ enum PDFSTATE : std::int32_t {
 // Reads and changes the form of a PDF document, above all to sign the document. To sign, call
 // createNewAcroform() or findSignature(), then CSigField::setSigKey() and the other setters, then
 // CSigField::buildAppearance() for a visible signature, and then PDFAcroformOutput(). Then give the written
-// bytes to PDFSignatureOutput(), with the offset from getSignaturePos(). An open document gets only one
-// signature: open the output to sign the next field.
+// bytes to PDFSignatureOutput(), with the offset from getSignaturePos(). One object can make only one
+// signature. To sign the next field, open the output with a new object.
 //
 // The object owns the document and all fields that it hands out. The source must stay open and unchanged as
 // long as the object lives.
@@ -104,8 +104,8 @@ private:
     PDF_Base::PDFDocument* document_;  // the document of `opened_`
     PDF_Base::PDFAcroformList fields_;
     std::unordered_map<const PDF_Base::PDFAcroform*, std::unique_ptr<CBaseField>> handedOut_;
-    std::vector<PDF_Base::PDFAcroform*> walk_;         // left for findNextAcroform(), in reverse order
-    std::optional<PdfCommon::Protection> protection_;  // of the next outputs
+    std::vector<PDF_Base::PDFAcroform*> walk_;         // the fields still to visit; the next one stands last
+    std::optional<PdfCommon::Protection> protection_;  // requested for the next outputs
 };
 
 }  // namespace PDF_Acroform

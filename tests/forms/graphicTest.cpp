@@ -83,7 +83,7 @@ TEST(Graphic, StandsUprightAndWholeOnEveryPage) {
                 differences += std::abs(static_cast<unsigned char>(first[i]) -
                                         static_cast<unsigned char>(other[i])) > 100;
             }
-            EXPECT_LT(differences, 300) << "kind " << kind << ", page " << page;  // along the edges
+            EXPECT_LT(differences, 300) << "kind " << kind << ", page " << page;  // the edges differ a little
         }
     }
 }
@@ -92,7 +92,7 @@ TEST(Graphic, IsRefusedWhenItCannotBeRead) {
     const TemporaryFolder folder;
     const std::string png = runPipeline({{"pnmtopng"}}, flagPicture());
     std::string huge = png;
-    huge.replace(16, 8, std::string("\0\0\xEA\x60\0\0\xEA\x60", 8));  // 60,000 x 60,000
+    huge.replace(16, 8, std::string("\0\0\xEA\x60\0\0\xEA\x60", 8));  // the size is now 60,000 x 60,000
     const OpenForm form(pages({"/MediaBox[0 0 300 200]"}).build());
     CSigField& field = form.newField(u"field");
     const std::string before = form.save(false);

@@ -6,8 +6,8 @@
 #include "bindings/jni/properties.h"
 #include "bindings/jni/texts.h"
 
-// Macros for native methods that are alike. The generated headers declare each native method, so that a wrong
-// signature doesn't compile.
+// Macros for native methods that are alike. The headers that javac generates declare each native method, so
+// that a wrong signature doesn't compile.
 
 #define QUILLMARK_NATIVE(Class, method) JNICALL Java_quillmark_wynmodule_##Class##_##method
 

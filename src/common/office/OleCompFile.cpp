@@ -178,8 +178,9 @@ OleStream* OleCompFile::OLEopenObject(const OleDirPath* path) {
     if (!entry) {
         return nullptr;
     }
-    // Chooses the entry with the picture, or else the last entry that has a right sibling. An entry without a
-    // right sibling is chosen only when it is the first entry. More steps than there are entries mean a loop.
+    // Follows the right siblings of the first entry. Chooses the entry with the picture, or else the entry
+    // before the last one. The last entry is chosen only when there is no other. More steps than there are
+    // entries mean a loop.
     const OleDirInfo* chosen = entry;
     for (std::int32_t steps = 0; const OleDirInfo* const next = getDirInfo(entry->getRightSiblingID());
          ++steps) {

@@ -96,7 +96,7 @@ public:
 
     bool OLEopen(const char* path);  // UTF-8
     bool OLEopen(JZIOobj* device);   // the caller keeps the device, which has to outlive this object
-    bool OLEopenSub();               // reads the tables; both functions above call it
+    bool OLEopenSub();               // reads the directory; both functions above call it
 
     OleStream* OLEopenStream(const OleDirPath* path);
     // Opens the stream with the picture that stands for an embedded object, or else another stream of the

@@ -75,7 +75,8 @@ int SigningContext::find(int number, QmDigsignInfo& info) {
     return field && readField(field, *info.getDigsignInfo()) ? wanted : 0;
 }
 
-// Makes a free name of "DigSign" and a number. The first number that is tried is the current time in seconds.
+// Finds a name that no field has yet: "DigSign" and a number. The first number that is tried is the current
+// time in seconds.
 bool SigningContext::chooseName(std::string& name) const {
     std::int64_t number = std::time(nullptr);
     for (int tries = 0; tries <= mostNames; ++tries, ++number) {

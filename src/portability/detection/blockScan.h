@@ -17,8 +17,9 @@ constexpr bool isWhiteSpace(int byte) {
     return byte == 0x09 || byte == 0x0A || byte == 0x0D || byte == 0x20;
 }
 
-// Reads the characters of a block, and counts the good and the bad ones. Bytes that were kept from the block
-// before are read first. The tally gets the counts only when add() or addIfGood() is called.
+// Reads the characters of a block, and counts those that fit an encoding (`good`) and those that don't
+// (`bad`). Bytes that were kept from the block before are read first. The tally gets the counts only when
+// add() or addIfGood() is called.
 class BlockScan {
 public:
     BlockScan(const TextBlock& block, EncodingTally& tally)

@@ -28,8 +28,8 @@ constexpr std::size_t longestRequest = 1'000'000;
 enum RequestType { certificateRequest, dataRequest, messageRequest };
 constexpr std::u16string_view requestTypes[] = {u"WYNC_CERT_SEND", u"WYNC_DATA_SEND", u"WYNC_MESG_SEND"};
 
-// Returns the certificate, data or message that the request sends, or nothing when that part is missing. Only
-// a message may be empty.
+// Returns the certificate, signature or message that the request sends, or nothing when that part is missing.
+// Only a message may be empty.
 std::optional<std::string> payloadOf(XmlNode root, int type) {
     if (type == messageRequest) {
         const auto message = root.attribute("mesg");

@@ -13,8 +13,9 @@ namespace {
 constexpr InputFailures<WynVerifyResult> verifyFailures{WYN_VERIFY_ERROR, WYN_VERIFY_ERROR};
 constexpr InputFailures<WynCertResult> certFailures{WYN_CERT_ERROR, WYN_CERT_ERROR};
 
-// One of the verdicts about the signature of a version. A signature that cannot be read gives a failure,
-// never the answer that there is no signature.
+// Returns the verdict that `ask` gives about a signature. `version` is the number of this signature, in the
+// order of signing. A signature that cannot be read gives a failure, never the answer that there is no
+// signature.
 template <typename Result>
 Result verdictOf(const InputPdf& pdf, int version, const CertificateChecks& checks,
                  const InputFailures<Result>& failures, Result (SignatureVerdicts::*ask)()) {
@@ -58,8 +59,8 @@ WynVerifyResult allVerify(const InputPdf& pdf, const CertificateChecks& checks) 
         VerdictsByValue verdicts;
         const int count = opened.toolkit.getFieldCount();
         for (int number = 1; number <= count; ++number) {
-            // A field that has a version was read when the document was opened. If it can't be read now, the
-            // time limit for the document's signatures has been reached.
+            // The fields in `signedFields` could be read when the document was opened. If one can't be read
+            // now, the time limit for the document's signatures has been reached.
             const WynVerifyResult field = opened.readField(number)
                                               ? verdicts.of(opened.signature, checks).all()
                                           : signedFields.contains(number) ? WYN_VERIFY_ERROR

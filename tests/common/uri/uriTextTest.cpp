@@ -115,9 +115,9 @@ TEST(UriText, ResolvedAgainstPath) {
         {u"./a/./b.xml", u"../x", "./x"},
         {u"a/../b.xml", u"../x", "a/../../x"},
         {u"a/b:c/d.xml", u"../../report:final.pdf", "./report:final.pdf"},
+        {u"url(word/document.xml)", u"/word/media/i.png", "/word/media/i.png"},
         // A base that begins with "/" normally becomes a "file:" URI. Written as "url(...)", it stays without
         // a scheme.
-        {u"url(word/document.xml)", u"/word/media/i.png", "/word/media/i.png"},
         {u"url(/a/b.xml)", u"../../x", "/x"},
         {u"url(/a/b.xml)", u"x", "/a/x"},
     };
@@ -191,7 +191,8 @@ TEST(UriText, Changed) {
     EXPECT_EQ(utf8(LxUri().toDirectory()), "/");
 }
 
-// Programs pass on the text that fromPath() gives. Read as a URI again, it must still name the same file.
+// Programs pass on the text that fromPath() gives. An LxUri that is made from this text must still name the
+// same file.
 TEST(UriText, FromPathNamesExactlyThatFile) {
     TemporaryFolder folder;
     for (const char* name : {"契約書.pdf", "blank at the end ", "ideographic blank\u3000", "report:final.pdf",

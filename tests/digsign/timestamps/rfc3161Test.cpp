@@ -120,9 +120,9 @@ TEST(Rfc3161, TokensForSomethingElseAreRefused) {
     const PDFStdTimeStamp client(server.address(), "", "", 1);
     EXPECT_FALSE(stamp(client, 1).empty());
     EXPECT_FALSE(stamp(client, 1).empty());
-    EXPECT_TRUE(stamp(client, 1, {1, 2, 3, 4, 5, 6, 7, 8}).empty());  // another nonce
+    EXPECT_TRUE(stamp(client, 1, {1, 2, 3, 4, 5, 6, 7, 8}).empty());  // `first` has another nonce
     Bytes token;
-    EXPECT_FALSE(client.LeImplementts(token, data, Bytes(20), anyNonce));  // another digest
+    EXPECT_FALSE(client.LeImplementts(token, data, Bytes(20), anyNonce));  // `first` has another digest
     EXPECT_TRUE(token.empty());
 }
 

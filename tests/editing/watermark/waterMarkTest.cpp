@@ -1,4 +1,4 @@
-#include "editing/stamp/waterMark.h"  // the path that programs outside have
+#include "editing/stamp/waterMark.h"  // other programs include the header by this path
 
 #include <gmock/gmock.h>
 
@@ -27,7 +27,7 @@ PdfBuilder pages(int count) {
                                     " 0 R" +
                                     (isTurned ? "/MediaBox[0 0 500 500]/CropBox[10 20 110 220]/Rotate 90>>"
                                               : "/MediaBox[0 0 200 100]>>");
-        // The contents of a turned page leave the coordinates changed.
+        // The contents of a turned page change the coordinate system, and don't restore it.
         pdf.objects[4 + 2 * page] =
             streamObject("", isTurned ? "0 g 2 0 0 2 10 20 cm 25 45 2.5 10 re f" : "0 g 90 45 20 5 re f");
     }
@@ -59,7 +59,8 @@ Stamped stamp(const std::string& document, const std::function<void(CWaterMark&)
         result.bytes = output.str();
         if (result.isDone) {
             EXPECT_TRUE(stamp.AddWaterMark(again, 1, true));
-            EXPECT_NEAR(double(again.str().size()), double(result.bytes.size()), 20);  // marked once
+            // The second output doesn't have the mark twice.
+            EXPECT_NEAR(double(again.str().size()), double(result.bytes.size()), 20);
         }
     }
     result.failure = stamp.failure();
@@ -171,14 +172,16 @@ TEST(WaterMark, StandsAsTheCameraWasHeld) {
 TEST(WaterMark, FitsIntoARectangleOfThePage) {
     const Stamped result = stamp(pages(2).build(), [](CWaterMark& it) {
         it.SetBlock(IN_RECTANGLE);
-        it.SetMargin({60, 20, 80, 40});  // corners in any order
+        it.SetMargin({60, 20, 80, 40});  // the corners (60, 80) and (20, 40)
     });
     ASSERT_TRUE(result.isDone);
+    // The rectangle is 40 points wide and high. The mark in its middle is 40 wide and 20 high.
     const std::string first = picture(result.bytes, 1);
-    EXPECT_EQ(colorAt(first, 22, 32), green);  // 40 x 20 in the middle of 40 x 40
+    EXPECT_EQ(colorAt(first, 22, 32), green);
     EXPECT_EQ(colorAt(first, 58, 48), blue);
     EXPECT_EQ(colorAt(first, 40, 28), white);
-    const std::string second = picture(result.bytes, 2);  // turned: x 20 to 60 of the page is y 10 to 50 here
+    // The second page is turned. Its reader sees the rectangle at x 20 to 60 and y 10 to 50.
+    const std::string second = picture(result.bytes, 2);
     EXPECT_EQ(colorAt(second, 22, 22), green);
     EXPECT_EQ(colorAt(second, 58, 38), blue);
 
@@ -196,7 +199,7 @@ TEST(WaterMark, MarksTheChosenPages) {
         PageType type;
         const char* list;
         int notOnFirst, notOnLast;
-        const char* marked;  // nothing: refused
+        const char* marked;  // the marked pages; empty when the request is refused
     } cases[] = {{ALL_PAGES, "", 0, 0, "12345"},
                  {ALL_PAGES, "", 1, 1, "234"},
                  {FIRST_PAGE, "", 0, 0, "1"},
@@ -306,7 +309,8 @@ TEST(WaterMark, CanBeForTheScreenOrForPrintOnly) {
             it.SetPrint(isPrinted);
         });
         ASSERT_TRUE(result.isDone);
-        // The program that draws the page can't tell the screen from paper.
+        // The program that draws the page doesn't distinguish between screen and paper. It shows the mark
+        // when either is wanted.
         EXPECT_EQ(colorAt(picture(result.bytes, 1), 92, 47), isViewed || isPrinted ? green : white);
         const TemporaryFolder folder;
         writeFile(folder.file("in.pdf"), result.bytes);

@@ -93,7 +93,7 @@ TEST(FilterEngine, DecodesAndReportsFaults) {
         {FILTER_RUNLENGTH, "\x02"s + "ABC\xFE" + "D\x80" + "rest", {0, "ABCDDD"}},
         {FILTER_RUNLENGTH, "\x05"s + "AB", {0, "AB"}},
         {FILTER_RUNLENGTH, "\x00"s + "A\xFE", {0, "A"}},
-        {FILTER_CCITT, "x", {0, ""}},  // has no columns
+        {FILTER_CCITT, "x", {0, ""}},  // a picture with 0 columns is empty
         {FILTER_UNSUPPORTED, "x", {5, ""}},
         {0, "x", {0, ""}},
         {12, "x", {0, ""}},
@@ -153,9 +153,9 @@ TEST(FilterEngine, EncodedBytesComeBack) {
     }
 }
 
-// The packed data is cut off behind each of its bytes. Decoding must give everything that is packed in front
-// of the cut. 100,000 equal bytes take only a few bits, so zlib may still have many bytes to hand out when it
-// has read all its input.
+// The packed data is cut to every shorter length. Decoding must give everything that is packed in front of
+// the cut. One packed byte can stand for a thousand bytes, so zlib may still have many bytes to hand out when
+// it has read all its input.
 TEST(FilterEngine, CutFlateDataGivesAllThatItStillHolds) {
     const std::string data(100000, 'x');
     const std::string zipped = deflated(data);
@@ -191,7 +191,7 @@ TEST(FilterEngine, DecodesLzw) {
     for (auto& byte : data) {
         byte = static_cast<std::uint8_t>(random() % 16);
     }
-    const Bytes equal(5000, 7);  // each code names the entry that it completes
+    const Bytes equal(5000, 7);  // most codes name a table entry that isn't complete yet
     for (const LzwSample sample : {LzwSample{}, LzwSample{false, false}, LzwSample{false, true, 8, false},
                                    LzwSample{true, false, 8}, LzwSample{true, false, 4}}) {
         FilterContTD filter = filterOf(FILTER_LZW);
@@ -247,7 +247,7 @@ TEST(FilterEngine, UndoesPredictors) {
         EXPECT_EQ(decode(filter, deflated(one.input)), one.expected)
             << one.predictor << " over " << testing::PrintToString(one.input);
     }
-    // The missing end mark of ASCII85 doesn't keep the predictor from running.
+    // The predictor also runs when ASCII85 data lacks its end mark.
     FilterContTD filter = filterOf(FILTER_ASCII85);
     filter.predictor = 12;
     filter.columns = filter.colors = 1;
@@ -285,7 +285,7 @@ TEST(MemoryBlock, GrowsInSteps) {
     FtCMemBlockFree(&block);
     FtCMemBlockAppend(&block, std::string(64, 'a').data(), 64);
     EXPECT_EQ(block.capacity, 96);
-    FtCMemBlockAppend(&block, std::string(32, 'b').data(), 32);  // just fits, and grows nevertheless
+    FtCMemBlockAppend(&block, std::string(32, 'b').data(), 32);  // 32 bytes would fit, but the block grows
     EXPECT_EQ(block.capacity, 5120);
     FtCMemBlockFree(&block);
 
@@ -305,7 +305,7 @@ TEST(MemoryBlock, GrowsInSteps) {
     EXPECT_EQ(FtCMemBlockRead(&block, read, 11), 2);
     EXPECT_EQ(FtCMemBlockRead(&block, read, 11), 0);
 
-    // Data that the block can't hold changes nothing.
+    // An append with an impossible length changes nothing.
     const FtCMemBlockTD before = block;
     EXPECT_EQ(FtCMemBlockAppend(&block, read, -1), 2);
     EXPECT_EQ(FtCMemBlockAppend(&block, read, INT_MAX), 2);
@@ -329,7 +329,7 @@ TEST(CodecStream, BehavesLikeAFile) {
     EXPECT_EQ(FtCMemStreamTell(stream.get()), 0);
     FtCMemStreamSeek(stream.get(), 0, SEEK_END);
     EXPECT_EQ(FtCMemStreamTell(stream.get()), 10000);
-    FtCMemStreamSeek(stream.get(), 10001, SEEK_SET);  // refused in silence
+    FtCMemStreamSeek(stream.get(), 10001, SEEK_SET);  // behind the end: the position stays
     EXPECT_EQ(FtCMemStreamTell(stream.get()), 10000);
     EXPECT_EQ(FtCMemStreamSeek(stream.get(), 0, 3), 1);
 

@@ -104,8 +104,8 @@ TEST(Tree, WalksAndCounts) {
     EXPECT_EQ(tree.begin(at(tree, 1)), tree.end(at(tree, 1)));
     EXPECT_FALSE(tree.isValid(tree.end()));
 
-    // When an iterator over siblings has reached its end, a copy that walks in pre-order begins at the next
-    // node.
+    // An iterator over the siblings 2 and 3 has reached its end. A copy that walks in pre-order then begins
+    // at the node 5, behind the siblings and everything below them.
     PDFIterator sibling(tree.begin(tree.begin()), TREE_SIBLINGS);
     int visited = 0;
     for (; sibling != tree.end(tree.begin()); ++sibling) {
@@ -155,7 +155,7 @@ TEST(Tree, ImpossibleOperationsChangeNothing) {
     }
     EXPECT_EQ(tree.insert(PDFIterator(), item(9)), nullptr);
     EXPECT_EQ(tree.getChild(tree.begin(), 2), PDFIterator());
-    EXPECT_EQ(tree.addChildren(at(tree, 3), tree.begin()), nullptr);  // below itself
+    EXPECT_EQ(tree.addChildren(at(tree, 3), tree.begin()), nullptr);  // node 3 would be below itself
     EXPECT_EQ(tree.addChildren(at(tree, 4), at(tree, 2), at(tree, 1)), nullptr);
     PDFIterator null;
     ++null;

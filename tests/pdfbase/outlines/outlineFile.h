@@ -28,5 +28,5 @@ struct LoadedFile {
 
 std::string saved(PDF_Base::PDFDocument& document, bool incremental);
 
-// The bookmarks as qpdf reads them, and its complaints; see listOutline.py.
+// The bookmarks as qpdf reads them, and any faults in them; see listOutline.py.
 std::string outlineOf(const std::string& file);
