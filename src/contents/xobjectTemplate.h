@@ -40,8 +40,8 @@ public:
     PageResources* getPageResources() const { return resources_.get(); }
 
     int getType() const { return 0; }
-    // Returns the reference of the object, and makes the object first when there is none yet. A plain
-    // template gives 0 0. When making the object fails, the next call tries again.
+    // Returns the reference of the object, and makes the object first when there is none yet. The reference
+    // of a plain template is 0 0. When making the object fails, the next call tries again.
     PDFIndirect getIndirectReference();
     // Adds the object to the template's own resources, and returns its name there.
     PDFName showImport();

@@ -21,7 +21,8 @@ using namespace PDF_Base;
 
 namespace {
 
-constexpr std::array<std::string_view, 5> borderStyles = {"/S", "/D", "/B", "/I", "/U"};  // by subtype
+// The names of the border styles. The index is the PL_BorderSubtype.
+constexpr std::array<std::string_view, 5> borderStyles = {"/S", "/D", "/B", "/I", "/U"};
 
 // The longest list of numbers that is read. Real lists are shorter. In a hostile file, thousands of fields
 // may share one huge list, and reading it for each of them would take too long.
@@ -110,7 +111,8 @@ void CBaseField::setTcontents(const PDFString& name) {
         if (stored.starts_with(above)) {
             stored.remove_prefix(above.size());
         }
-        present->putUniStr(wanted.data(), static_cast<long>(wanted.size()));  // the field's full name
+        // getContents() keeps the full name in this object, and returns the same object next time.
+        present->putUniStr(wanted.data(), static_cast<long>(wanted.size()));
     }
     field.put("/T", new PDFString(stored));
 }
@@ -136,8 +138,8 @@ bool CBaseField::getFflag(int& flags) const {
     return readInteger(field_->getContents("/F"), flags);
 }
 
-// Archives (PDF/A) refuse fields that people don't see on the screen or on paper. So only fields that were
-// hidden before stay hidden there.
+// PDF/A forbids fields that people can't see on the screen or on paper. So this function doesn't hide a
+// visible field of a PDF/A document. A field that is already hidden can stay hidden.
 void CBaseField::setFflag(int flags) {
     constexpr int hidden = 2, print = 4, noView = 32;
     int present = 0;

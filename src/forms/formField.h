@@ -74,7 +74,7 @@ public:
     void setRotate(int degrees);
 
 protected:
-    static constexpr int invisible = 1;  // the flag of annotations that some viewers take for "hidden"
+    static constexpr int invisible = 1;  // some viewers hide every annotation with this flag
 
     // The dictionary that holds /T, /V and /Ff: that of the widget, or of the field above when the widget has
     // no /T.
@@ -120,7 +120,7 @@ struct AppearanceFlaws {
 
 // A signature field and the signature that is being prepared for it. setSigKey() begins the signature. Before
 // this call, the setters from setSignatureSize() to setPermission() throw std::logic_error. Empty texts are
-// left out.
+// neither stored nor shown.
 class PDFFORMS_EXPORT CSigField : public CBaseField {
 public:
     explicit CSigField(PDF_Base::PDFAcroform* field);

@@ -3,8 +3,9 @@
 
 #include "portability/cconv.h"
 
-// How a text is cut: whole characters are kept as long as they end within the limit. A CR is left out when
-// its LF would be cut off.
+// How a text is cut: whole characters are kept as long as they end within the limit. Only a surrogate pair of
+// UTF-16 and a character of EUC-JP-FIX can be cut in the middle. A CR is left out when its LF would be cut
+// off.
 
 namespace {
 

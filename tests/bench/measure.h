@@ -24,7 +24,7 @@ inline long peakMemory() {
 
 // What some work has cost in a process of its own.
 struct Cost {
-    double milliseconds = 0;  // of processor time: others may use the machine
+    double milliseconds = 0;  // processor time, because other programs may use the machine, too
     long megabytes = 0;
 };
 

@@ -50,7 +50,8 @@ TEST(Installation, FindsTheTableFolder) {
     EXPECT_EQ(run(folderOf(first)), "0 beside utf-8" + kanji);
     EXPECT_EQ(run(folderOf(first), folderOf(chosen)), "0 chosen utf-8" + kanji);
 
-    // Nothing anywhere: every charset is unknown, and UTF-8 texts still convert.
+    // Without any tables, cconvInitConvert() knows no charset, and returns 1. Narrow texts in UTF-8 are still
+    // converted, because they need no tables.
     std::filesystem::remove_all(installed.file("base2"));
     std::filesystem::remove_all(installed.file("QuillMark"));
     std::filesystem::remove_all(folderOf(second));

@@ -6,8 +6,8 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 
-// Returns the number of pages below a node of the page tree. Expects that /Parent and /Count are right,
-// because viewers rely on them. Raises `mostKids` to the largest number of kids that a node has.
+// Returns the number of pages below a node of the page tree. Also tests /Parent and /Count, because viewers
+// rely on them. Raises `mostKids` to the largest number of kids that a node has.
 inline long pagesBelow(PDF_Base::PDFDocument& document, PDF_Base::PDFDictionary& node,
                        std::size_t& mostKids) {
     using namespace PDF_Base;

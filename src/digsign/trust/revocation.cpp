@@ -182,8 +182,8 @@ struct IssuerLists {
         const RevocationSources own = listsOf(responder, servers);
         const RevocationSources& lists = own.areNamed ? own : ofCertificate;
         if (X509_get_ext_by_NID(&responder, NID_id_pkix_OCSP_noCheck, -1) >= 0 || !lists.areNamed) {
-            // A certificate with this extension is valid for a short time only. Without any list there is
-            // nothing to ask.
+            // The extension says that this certificate needs no check. When no list is named, the certificate
+            // can't be checked.
             return true;
         }
         const ListVerdict verdict = lookUp(responder, lists.addresses, {});

@@ -67,11 +67,13 @@ public:
     void clearOutputRequest();
     void clearRecipients() { recipients_.clear(); }
 
+    // Each of these three functions asks for a new protection. A new protection doesn't take over the
+    // passwords of the source: to keep them, set them again.
     bool setUserPwd(const unsigned char* password, unsigned length);
     bool setOwnerPwd(const unsigned char* password, unsigned length);
     void setPermission(int permissions);
-    // Adds to the earlier recipients. When the output gets a password, too, the filter type tells which of
-    // the two counts: the recipients only after setFilterType(FILTER_PUBLIC_KEY).
+    // Adds to the earlier recipients. When passwords are set, too, the output gets only one of the two: the
+    // recipients when getFilterType() is FILTER_PUBLIC_KEY, and otherwise the passwords.
     bool setPKIEnkey(const B_PKIProperty* recipients, int count);
     void setNoneEncrypt() { requested_ |= requestPlain; }
     void setFilterType(B_ENCRYPT_FILTER_TYPE type) { filterType_ = type; }

@@ -1,6 +1,7 @@
 #pragma once
 
-// Functions that run an operation of the module. They keep the text for its result, and return the result.
+// Functions that run an operation of the module. They return the operation's result, and keep
+// the text of this result for getErrorMessage().
 // For the library's own sources.
 
 #include <algorithm>

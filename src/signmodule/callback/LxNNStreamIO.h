@@ -2,8 +2,9 @@
 
 namespace PdfDigSigSub {
 
-// A stream of bytes that the caller implements. It is for callers whose standard streams differ from those of
-// this library. The order of the four members is part of the interface.
+// A stream of bytes that the caller implements. It is for callers that can't pass a std::istream or
+// std::ostream to this library, because they were built with another C++ standard library. The order of the
+// four members is part of the interface.
 class LxNNStreamIO {
 public:
     virtual bool isReadable() = 0;
@@ -16,7 +17,7 @@ public:
     virtual int write(const char* data, int size) = 0;
 
 protected:
-    ~LxNNStreamIO() = default;  // the caller destroys its own type
+    ~LxNNStreamIO() = default;  // protected, because only the caller destroys the object
 };
 
 }  // namespace PdfDigSigSub

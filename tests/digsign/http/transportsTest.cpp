@@ -34,8 +34,8 @@ Outcome askBoth(const std::string& address, const quillmark::HttpLimits& limits)
     return outcome;
 }
 
-// Only requests that never get a whole answer have little time: other answers may take long on a busy
-// machine.
+// Short time limits are only for requests that never get a whole answer. Other requests may take long on a
+// busy machine.
 quillmark::HttpLimits limitsFor(const Reply& reply) {
     const bool isSlow = reply.silent || reply.perByte > 0ms;
     return isSlow ? quillmark::HttpLimits{.idle = 300ms, .whole = 900ms, .bodyBytes = 1000}
