@@ -1,6 +1,7 @@
-// The page's streams are decoded and joined into one. The resources of a page of the same document are
-// copied: otherwise the form would contain itself as soon as it is placed on that page. The resources of a
-// page of another document are copied when the document with the form is saved.
+// The page's streams are decoded and joined into one. When the page is in the same document as the form, the
+// form gets a copy of the page's resources. If both shared them, the form would be among its own resources as
+// soon as it is placed on that page. The resources of a page of another document are copied when the document
+// with the form is saved.
 
 #include "contents/pageForm.h"
 

@@ -148,7 +148,7 @@ std::vector<PDFContentByte::Segment> PDFContentByte::bezierArc(float x1, float y
     if (extent == 0) {
         return {};
     }
-    // Each segment covers at most 90 degrees, or a fraction of a degree more.
+    // Each segment covers less than 91 degrees.
     const int pieces = std::max(1, (static_cast<int>(std::fabs(extent)) + 89) / 90);
     const float angle = extent / static_cast<float>(pieces);
     const double centreX = (x1 + x2) / 2;

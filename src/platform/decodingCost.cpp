@@ -48,7 +48,8 @@ std::int64_t costOfNumber(std::int64_t bytes) {
 // grows by the number of revocation lists whose place is named relative to an issuer. Such a name is an
 // element [1] within [0]. With `isKey`, the cost of calculating with the numbers in `der` is added.
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
-    constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";  // precedes the field of an unnamed curve
+    // When a key describes its curve by numbers instead of a name, these bytes stand in front of them.
+    constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
     std::int64_t cost = 0;
     const auto* at = reinterpret_cast<const unsigned char*>(der.data());
@@ -137,7 +138,8 @@ std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key) {
 }
 
 bool mayDecode(std::string_view der) {
-    constexpr std::int64_t elementSize = 4;  // on average; the elements of a revocation list are longer
+    // Long data may have one element for every 4 bytes. The elements of revocation lists are longer.
+    constexpr std::int64_t elementSize = 4;
     return decodingCost(der) <= std::max(mostDecodingCost, std::ssize(der) / elementSize);
 }
 

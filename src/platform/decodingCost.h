@@ -20,8 +20,8 @@ QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
 // calculates the public key from them.
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key);
 
-// Whether libcrypto may decode these bytes. Always call this function before decoding bytes from outside.
-// Honest lists of revoked certificates pass, however long they are.
+// mayDecode() tells whether libcrypto may decode these bytes. Always call it before decoding bytes from
+// outside. Honest lists of revoked certificates pass, however long they are.
 constexpr std::int64_t mostDecodingCost = 4'000'000;
 QUILLMARK_PLATFORM_EXPORT bool mayDecode(std::string_view der);
 

@@ -1,4 +1,4 @@
-// Loads a file, reads the records of its annotations, changes or deletes each annotation, and saves.
+// Loads a file, reads the records of up to 200 annotations, changes or deletes each of them, and saves.
 
 #include <cstddef>
 #include <cstdint>

@@ -109,7 +109,7 @@ TEST(CutStr, KeepsCharactersAndLineEndsWhole) {
         {"UTF-8", "", 5, 0},
     };
     for (const auto& [charset, text, limit, expected] : cases) {
-        // A copy of the exact size, so that the sanitizer sees a read behind it.
+        // The copy has exactly the size of the text, so that the sanitizer reports any read behind its end.
         const std::vector<char> copy(text.begin(), text.end());
         EXPECT_EQ(CutStr(copy.data(), static_cast<int>(copy.size()), limit, charset), expected)
             << charset << ' ' << testing::PrintToString(text) << " to " << limit;

@@ -8,18 +8,18 @@ struct PdfBuilder {
     enum Form {
         TABLE,
         XREF_STREAM,     // a cross-reference stream in place of table and trailer
-        OBJECT_STREAMS,  // also an object stream, which holds all objects that are no streams
-        HYBRID,          // a table with trailer, which names a cross-reference stream for the object stream
+        OBJECT_STREAMS,  // a cross-reference stream, and an object stream for all objects except streams
+        HYBRID,          // a table, and a cross-reference stream for the objects in an object stream
     };
 
     // Object 1 is the catalog, 2 the page tree, then come the pages with a content stream each.
     static PdfBuilder withPages(int count);
 
     std::string build(Form form = TABLE) const;
-    // Adds these objects as a new revision to a file that build() or update() made.
+    // Adds `objects` as a new revision to a file that build() or update() made.
     std::string update(const std::string& file, Form form = TABLE) const;
 
-    std::map<int, std::string> objects;   // "<</Type/Catalog/Pages 2 0 R>>"; see streamObject()
+    std::map<int, std::string> objects;   // such as "<</Type/Catalog/Pages 2 0 R>>"; see streamObject()
     std::string trailer = "/Root 1 0 R";  // without /Size, /Prev and the like
     std::string header = "%PDF-1.5";
     std::string preamble;             // in front of the header

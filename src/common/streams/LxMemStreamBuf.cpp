@@ -1,6 +1,6 @@
 // How the blocks are used: appendBuffer() makes a block and fills it from the sources. The get area shows the
 // valid bytes of one block. The put area shows a whole block without its last byte. That byte is written by
-// overflow(), so that the step to the next block is never missed. flushBuffer() counts the written bytes as
+// overflow(), which then moves the put area to the next block. flushBuffer() counts the written bytes as
 // valid; operations that need the valid bytes call it first.
 
 #include "common/streams/LxMemStreamBuf.h"
@@ -273,7 +273,7 @@ LxMemStreamBuf::pos_type LxMemStreamBuf::seekoff(off_type offset, ios_base::seek
     if (direction == ios_base::cur) {
         base = which == ios_base::in ? readPosition() : writePosition();
         if (offset == 0) {
-            // Only the position is asked for: missing data doesn't matter.
+            // The caller only asks for the position. This also works after a source has failed.
             return pos_type(moveTo(base, which));
         }
     } else if (direction == ios_base::end) {

@@ -14,8 +14,9 @@
 namespace TrelCommon {
 
 // The buffer of LxMemStream: its data is in a chain of blocks of the same size. Blocks never move, so
-// pointers into them stay valid as long as the blocks are kept. A new block is filled from the sources only
-// when an operation needs it. Positions count from the first block that is still kept.
+// pointers into them stay valid as long as the blocks are kept. Data can come from other streams, the
+// sources. A new block is filled from them only when an operation needs it. Positions count from the first
+// block that is still kept.
 class TRELCOMMON_EXPORT LxMemStreamBuf : public std::streambuf {
 public:
     LxMemStreamBuf(std::istream* source, unsigned int blockSize, bool ownSource);
@@ -39,8 +40,8 @@ public:
     bool isCutOff() const { return cutOff_; }
 
     void remove();                 // empties the buffer and forgets the sources
-    void trim(std::int64_t size);  // cuts the data; a larger size changes nothing
-    void abandonBuffer();          // frees the blocks in front of the block that is read
+    void trim(std::int64_t size);  // cuts the data to this size; a larger size changes nothing
+    void abandonBuffer();          // frees the blocks in front of the block with the read position
 
     // Moves the read position to the next place where `pattern` stands. Returns false, and keeps the
     // position, when `pattern` isn't found. With length 0, `pattern` is a C string.

@@ -9,8 +9,8 @@ namespace PDF_Base {
 
 // How a form field's widget looks: small values that a caller builds and hands to the form library.
 //
-// Lengths and components count as equal up to a difference of 0.001. operator< is therefore no strict order:
-// use it neither for sorting nor for the keys of a map.
+// Lengths, and the components of colours, count as equal up to a difference of 0.001. operator< is therefore
+// no strict order: use it neither for sorting nor for the keys of a map.
 
 struct PDFCORE_EXPORT PL_RectangleTD {
     float x1 = 0, y1 = 0, x2 = 0, y2 = 0;  // any two opposite corners

@@ -6,9 +6,9 @@
 
 namespace PDF_Base {
 
-// A font of single bytes: the characters of windows-1252, or those of a symbol font. The parameters of
-// writeFont() are the first and the last code that the text used, which codes it used, and whether the widths
-// of all other codes are to be 0.
+// A font in which each character has a code of one byte. It has the characters of windows-1252, or those of a
+// symbol font. The parameters of writeFont() are the first and the last code that the text used, which codes
+// it used, and whether the widths of all other codes are to be 0.
 class SimpleFont : public BaseFont {
 public:
     bool charExists(char16_t unit) const override;

@@ -1,6 +1,6 @@
 // A page changes its size together with everything that is placed in its coordinates: contents, annotations,
 // and the destinations of links and bookmarks all over the document. Several links and bookmarks may share a
-// destination.
+// destination, which is then scaled only once.
 
 #include <array>
 #include <charconv>

@@ -37,7 +37,8 @@ private:
     std::span<const std::uint8_t> bytes_;
 };
 
-// A sector number above `lastSector` means that there is no sector. The id -1 means that there is no entry.
+// `lastSector` is the largest number that a sector can have. Larger numbers, such as `endOfChain`, mean that
+// there is no sector. The id -1 means that there is no entry.
 constexpr std::uint32_t endOfChain = 0xFFFFFFFE;
 constexpr std::uint32_t lastSector = 0xFFFFFFFA;
 
@@ -144,8 +145,8 @@ public:
     // Returns the number of bytes that were read. There are fewer than wanted at the end of the stream, and
     // where its chain or the file breaks off.
     std::size_t read(std::int64_t position, std::span<std::uint8_t> bytes) const;
-    // Returns the position of the byte in the file, or nothing when no sector of the stream contains this
-    // byte.
+    // Converts a position in the stream to the position of the same byte in the file. Returns nothing when no
+    // sector of the stream contains this byte.
     std::optional<std::int64_t> locate(std::int64_t position) const;
 
 private:

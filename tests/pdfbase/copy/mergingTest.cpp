@@ -15,7 +15,8 @@ using namespace PDF_Base;
 
 namespace {
 
-// Three pages with a bookmark, a thread over all of them, a field and links by name.
+// Three pages with a bookmark, a form field, a link, and an article thread with one part ("bead") on each
+// page. The bookmark and the link lead to the destination "there", which is page 3.
 PdfBuilder richFile(const std::string& name, const std::string& fieldName = "(Name)") {
     PdfBuilder pdf = textPages(name, 3);
     pdf.objects[1] =
@@ -59,7 +60,7 @@ TEST(Merging, GivesTheSameAsOftenAsSaved) {
                                            (intoLoaded ? "A: page 6 /Fit\nB: page 9 /Fit\n"
                                                        : "A: page 3 /Fit\nB: page 6 /Fit\n"));
             EXPECT_EQ(countOf(file, "/Helvetica"), files);
-            // A page that comes once more has a field of its own.
+            // Before the third save, page A1 is added once more. This copy has a field of its own.
             const int fieldCount = files + (times == 3 ? 1 : 0);
             EXPECT_EQ(countOf(file, "/FT /Tx"), fieldCount);
             LoadedFile result(file);
@@ -86,7 +87,8 @@ TEST(Merging, GivesTheSameAsOftenAsSaved) {
     EXPECT_EQ(wordsOf(after), "A1 A2 A3 ");
 }
 
-// A new blank page stands between the merged pages.
+// The document gets 120 merged pages, and a blank page between them. No node of its page tree may have many
+// kids.
 TEST(Merging, ManyPagesHangOnBranches) {
     LoadedFile source(textPages("A", 20).build());
     PDFDocument target;
@@ -113,7 +115,7 @@ TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
         EXPECT_EQ(wordsOf(file), "A1 A2 ");
         EXPECT_EQ(countOf(file, "(A3)"), 0);
         EXPECT_EQ(outlineOf(file), "A: \n");
-        // The thread keeps two beads, and each of them leads to the other one.
+        // The article thread keeps the beads on these two pages, and each bead leads to the other one.
         EXPECT_EQ(countOf(file, "/R [0 0 3 3 ]"), 0);
         const std::string first = objectWith(file, "/R [0 0 1 1 ]");
         const std::string next =
@@ -126,7 +128,8 @@ TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
     PDFDocument used;
     used.setWriteOutlineType(1);
     EXPECT_TRUE(used.addPage(a.document.getPage(1)));
-    EXPECT_EQ(countOf(saved(used, false), "/Title (A)"), 1);  // only the title of the thread
+    // The article thread has this title. The bookmark with the same title is left out.
+    EXPECT_EQ(countOf(saved(used, false), "/Title (A)"), 1);
 }
 
 // Fields on several pages may have the same parent. When only one of these pages is merged, the parent must
@@ -208,7 +211,8 @@ TEST(Merging, CountsThePages) {
               std::string::npos);
 }
 
-// The document's own pages, new ones and those of another document are edited like a plain list.
+// The same random edits are made in a document and in a list of what its pages show. Both must have the same
+// order afterwards. The pages are the document's own, new blank ones, and those of another document.
 TEST(Merging, EditedPageListsKeepTheirOrder) {
     LoadedFile a(textPages("A", 3).build());
     const std::string before = saved(a.document, false);
@@ -256,7 +260,8 @@ TEST(Merging, EditedPageListsKeepTheirOrder) {
     EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
 }
 
-// An object can be nothing but a reference to a node of the page tree. The node then has several numbers.
+// An object may consist of a reference to a node of the page tree. The number of this object then leads to
+// the node, too.
 TEST(Merging, NodesWithSeveralNumbersHaveTheirPagesOnce) {
     LoadedFile a(textPages("A", 1).build());
     for (const char* const kids : {"90 0 R 7 0 R", "91 0 R 7 0 R", "90 0 R 7 0 R 91 0 R",
@@ -334,7 +339,8 @@ TEST(Merging, LargeInheritedValuesComeOnce) {
     EXPECT_LT(saved(source.document, true).size(), 2 * large.size());
 }
 
-// A small file may name a large note and a large attached file very often.
+// A file may refer to the same large note, and to the same attached file, hundreds of times. Merging must not
+// make a copy for each reference.
 TEST(Merging, LargeObjectsWithManyNumbersComeOnce) {
     const std::string large(100'000, 'x');
     PdfBuilder pdf = textPages("A", 1);
@@ -363,8 +369,9 @@ TEST(Merging, LargeObjectsWithManyNumbersComeOnce) {
     EXPECT_EQ(countOf(file, "/F (a"), 1);
 }
 
-// Thousands of pages may share a list that names a signature thousands of times. Merging would take half a
-// minute if it made a new picture each time, or a new list for each page.
+// Merged pages show a picture in the place of a signature. Thousands of pages may share a list of annotations
+// that names the same signature thousands of times. Merging would take half a minute if it made a new picture
+// each time, or a new list for each page.
 TEST(Merging, SignaturesThatArePicturesComeOnce) {
     constexpr int times = 30'000, pages = 2000;
     std::string looks, annotations;
@@ -387,7 +394,8 @@ TEST(Merging, SignaturesThatArePicturesComeOnce) {
     const std::clock_t start = std::clock();
     addPages(target, source.document);
     EXPECT_TRUE(target.addPage(source.document.getPage(1)));
-    EXPECT_EQ(countOf(saved(target, false), "/Subtype /Stamp"), 2);  // one for all pages, one for the copy
+    // There is one picture for all pages, and another for page 1, which was added again.
+    EXPECT_EQ(countOf(saved(target, false), "/Subtype /Stamp"), 2);
     EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
 }
 
@@ -414,7 +422,8 @@ TEST(Merging, FieldsGetNamesOfTheirOwn) {
     }
 }
 
-// Values that a form states for all its fields aren't merged, so each field gets them.
+// A form can state the font and the alignment for all its fields. The merged form also has fields of other
+// documents, so merging writes these values into the fields themselves.
 TEST(Merging, FieldsKeepTheirLook) {
     PdfBuilder centred = richFile("A");
     std::string& catalog = centred.objects[1];
@@ -587,7 +596,7 @@ TEST(Merging, AttachedFilesComeAlong) {
             "/AFRelationship/Data>>";
         pdf.objects[93] = streamObject("/Type/EmbeddedFile", content);
         pdf.objects[94] = streamObject("/Type/EmbeddedFile", "of " + other);
-        // The listed file is also attached to a note, and another file isn't in the list.
+        // The file "b.c.xml" is also attached to a note. The file "unlisted" isn't in /EmbeddedFiles.
         pdf.objects[3].insert(2, "/Annots[95 0 R]");
         pdf.objects[95] = "<</Subtype/FileAttachment/Rect[0 0 9 9]/P 3 0 R/FS 92 0 R>>";
         pdf.objects[96] = "<</Type/Filespec/F(unlisted)/EF<</F 93 0 R>>>>";

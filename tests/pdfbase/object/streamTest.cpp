@@ -65,7 +65,7 @@ TEST(Stream, EditsMarkAndSetTheLength) {
     stream.setContent(stream.getContent() + 1, 3);
     EXPECT_EQ(contentOf(stream), "ell");
 
-    stream.setLength(1000);  // announced, not there
+    stream.setLength(1000);  // the content still has 3 bytes
     EXPECT_EQ(stream.getLength(), 1000);
     EXPECT_EQ(contentOf(stream), "ell");
     std::ostringstream output;
