@@ -122,7 +122,8 @@ bool uniteLineEnd(CconvContext& context) {
     return true;
 }
 
-// Finds a charset, and loads its tables of one direction. Returns null for an unknown name.
+// Finds a charset, and loads its tables for decoding or its tables for encoding, as `table` says. Returns
+// null for an unknown name.
 template <typename Table>
 const CconvCharset* findLoaded(const CharsetRegistry& registry, const char* charset, Table CodeSet::*table) {
     const CconvCharset* const found = registry.findCharset(charset);

@@ -145,8 +145,8 @@ TEST(Signing, PicturesCanBeAddedToASignedFile) {
     EXPECT_NE(pictures.output.find("37    23  rgb"), std::string::npos) << pictures.output;
 }
 
-// The code that fills in the signature takes the first "/Contents" behind the start of the dictionary,
-// whatever it is part of.
+// The signature is written behind the first "/Contents" in its dictionary. So the bytes of the texts in this
+// dictionary must never contain "/Contents".
 TEST(Signing, TextsCannotBeTakenForThePlaceholder) {
     const std::u16string inUtf16 = u"\u2F43\u6F6E\u7465\u6E74\u7300";
     for (const std::u16string& text : {std::u16string(u"/Contents"), inUtf16}) {

@@ -1,5 +1,5 @@
-// Any UTF-16 text, broken surrogates included, in fonts of each kind: measured, converted and saved. Names in
-// certificates are such texts.
+// The first byte chooses a font. The other bytes are a UTF-16 text, which may have broken surrogates, as the
+// names in certificates may. The text is measured and converted, and the document is saved.
 
 #include <array>
 #include <cstdint>
@@ -46,7 +46,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     }
     Font* const font = document.createFont(request.family, 400, false, false, request.embed);
     if (!font) {
-        return 0;  // not installed
+        return 0;  // the font isn't installed
     }
     for (const auto& [details, part] : font->parseText(text)) {
         // What is shown has a width that can be measured.

@@ -87,8 +87,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     }
     const std::string document(reinterpret_cast<const char*>(data) + 1, size - 1);
     try {
-        // Tokens, documents with errors, and attributes with undeclared prefixes cannot be written as they
-        // are.
+        // Three choices let the parser read what can't be written again in the same way: reading with
+        // nextToken(), going on after errors, and allowing undeclared prefixes.
         const bool isWritten = (data[0] & 0xC4) == 0;
         std::ostringstream output;
         const LxPtr<LxXmlSerializer> to = LxXmlUtil::createXmlSerializer();

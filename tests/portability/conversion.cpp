@@ -18,8 +18,8 @@ Conversion::Conversion(const char* from, const char* to, const ConversionOptions
 
 std::string Conversion::convert(const std::string& text, std::size_t sourcePiece, std::size_t destSize) {
     std::string result;
-    // The destination lies on the heap and has the exact size, so that the sanitizer sees every byte too
-    // many.
+    // The destination lies on the heap and has the exact size, so that the sanitizer reports every byte that
+    // is written behind its end.
     std::vector<char> dest(destSize);
     context.dest = dest.data();
     context.destUsed = 0;

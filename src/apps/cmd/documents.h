@@ -66,7 +66,7 @@ public:
 private:
     std::string path_;
     std::optional<FileReplacement> file_;
-    std::optional<PDF_Base::HeldOutput> standardOutput_;  // without a file
+    std::optional<PDF_Base::HeldOutput> standardOutput_;  // only used when there is no `file_`
 };
 
 }  // namespace quillmark::cmd

@@ -328,8 +328,8 @@ int Verification::verifyAll() {
             printCertResult(signature->timeStampCertificate, signature->version, true);
         }
     }
-    // A signature that cannot be read has no version of the document. Such a signature is reported even when
-    // the document also has good ones.
+    // report.signatures() leaves out a signature that can't be read. Such a signature is reported here, even
+    // when the document also has good ones.
     if (report.hasUnreadableSignature || signatures.empty()) {
         printVerifyResult(report.hasUnreadableSignature ? WYN_VERIFY_ERROR : WYN_VERIFY_NONE,
                           static_cast<int>(signatures.size()) + 1, false);

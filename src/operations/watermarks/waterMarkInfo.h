@@ -68,7 +68,7 @@ public:
     void setMargin(float left, float bottom, float right, float top);
     void setImageRect(const QmPDFRect& rectangle);
 
-    // The colour that takes the place of black in black-and-white pictures without colours of their own.
+    // The colour that replaces black in pictures that have 1 bit for each pixel and no palette.
     void setStencilMaskColor(const QmPDFColor& color);
     void setTiling(bool isTiled);
     void setTilingPatternSize(float width, float height);

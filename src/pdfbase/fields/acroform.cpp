@@ -28,7 +28,8 @@ constexpr TypeName typeNames[] = {
     {FIELD_SIGNATURE, "/Sig"},
 };
 
-constexpr std::array<std::string_view, 4> highlightNames = {"/I", "/N", "/O", "/P"};  // by PL_HighlightMode
+// The names stand in the order of PL_HighlightMode.
+constexpr std::array<std::string_view, 4> highlightNames = {"/I", "/N", "/O", "/P"};
 
 }  // namespace
 

@@ -100,8 +100,8 @@ public:
     bool getFlag(const char* key, unsigned& value) const;
     // The components must be from 0 to 1; otherwise nothing is written.
     void setColor(const char* key, float red, float green, float blue);
-    // When one of the numbers is missing, getColor() and getRect() return false, but set the arguments in
-    // front of it.
+    // When a number is missing, getColor() and getRect() return false. The arguments for the numbers before
+    // it are set all the same.
     bool getColor(const char* key, float& red, float& green, float& blue) const;
     bool getRect(float& x1, float& y1, float& x2, float& y2) const;
     void setRect(float x1, float y1, float x2, float y2);
@@ -110,7 +110,7 @@ public:
     void setMK(const PDFDictionary& dictionary);
     void setAP(const PDFDictionary& dictionary);
     void setBS(const PDFDictionary& dictionary);
-    void setAction(const PDFDictionary& action);  // becomes an object of the document
+    void setAction(const PDFDictionary& action);  // the action gets an object number of its own
     void setBorder(const PDFSmartPtr<PDFObjectArray>& border);
     void setV(const PDFIndirect& value);
     // These getters set their argument to null when there is no such entry, or when it is of another kind.

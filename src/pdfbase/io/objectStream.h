@@ -32,7 +32,7 @@ public:
     PDFSmartPtr<PDFObject> object(unsigned index, unsigned number, PDFDocument* document,
                                   UnpackingBudget* budget) const;
 
-    std::vector<unsigned> numbers() const;  // by index
+    std::vector<unsigned> numbers() const;  // in the order of the table
     std::string_view text() const;          // the whole decoded data
 
 private:
@@ -40,7 +40,7 @@ private:
 
     std::vector<std::uint8_t> data_;
     std::vector<Place> table_;
-    mutable std::map<unsigned, std::size_t> places_;  // rows of the table by number, for wrong indices
+    mutable std::map<unsigned, std::size_t> places_;  // finds the row of a number when an index is wrong
 };
 
 }  // namespace PDF_Base

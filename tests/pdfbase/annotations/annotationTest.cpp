@@ -32,7 +32,7 @@ struct LoadedAnnotation {
     PDFAnnotation annotation{&document};
 };
 
-// The number at the start of a destination; 0 without one.
+// Returns the number at the start of a destination, or 0 when there is no destination.
 int target(PDFObject* destination, PDFDocument* document) {
     if (auto* const dictionary = objectAs<PDFDictionary>(destination)) {
         destination = dictionary->getParsedValueOf(document, "/D");
@@ -53,7 +53,7 @@ TEST(Annotation, Names) {
     PDFAnnotation annotation(&document);
     annotation.setType();
     annotation.setSubtype(PDFAnnotation::ANNOT_WIDGET);
-    annotation.setSubtype(static_cast<PDFAnnotation::AnnotsType>(2));  // has no name
+    annotation.setSubtype(static_cast<PDFAnnotation::AnnotsType>(2));  // type 2 has no name: /Widget stays
     EXPECT_EQ(nameIn(annotation, "/Subtype"), "/Widget");
     PDFAnnotation::AnnotsType type{};
     annotation.getSubtype(type);
@@ -186,8 +186,8 @@ TEST(Annotation, Popup) {
 TEST(Annotation, Destinations) {
     const struct {
         const char* entries;
-        int explicitTarget;  // 0: none
-        int namedTarget;     // the target that getDest() gives
+        int explicitTarget;  // the target that getDestArr() gives; 0 when it gives none
+        int namedTarget;     // the target that getDest() gives; 0 when it gives none
     } cases[] = {
         {"/Dest[9/Fit]", 9, 0},
         {"/Dest<</D[9/Fit]>>", 9, 9},
