@@ -127,8 +127,8 @@ void measureManyDocuments(int count, const std::string& target) {
 int main(int argumentCount, char** arguments) {
     using PDF_Base::PDFDocument;
     if (argumentCount == 3) {
-        // Each measured step is a program that is started anew. A copy of this process would also count the
-        // memory in which the files were made.
+        // This process was started to do one of the measured steps. Each step runs in a newly started
+        // program, because a mere fork would also count the memory in which the files were made.
         PDFDocument document;
         if (document.load(arguments[1]) != PDF_Base::LOAD_DONE) {
             return 1;

@@ -228,7 +228,8 @@ struct Hints {
         }
         return value;
     }
-    // A number of 32 bits in the table with this key.
+    // Returns the 32-bit number at `offset` in one of the hint tables. `key` is the entry of the dictionary
+    // that tells where this table begins.
     long at(const std::string& key, std::size_t offset) const {
         return read(static_cast<std::size_t>(number(dictionary, key + " ")) + offset, 32);
     }
@@ -312,7 +313,7 @@ TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
             SCOPED_TRACE(key);
             ASSERT_TRUE(hints.has(key));
             const std::string first = std::to_string(hints.at(key, 0)) + " 0 obj";
-            // Positions don't count the hint stream.
+            // The hints give positions as if the file had no hint stream.
             const std::string object = file.substr(static_cast<std::size_t>(hints.at(key, 4) + hints.length));
             EXPECT_EQ(object.substr(0, first.size()), first);
             EXPECT_THAT(object.substr(0, object.find("endobj")), HasSubstr(beginning));

@@ -27,7 +27,7 @@ inline std::vector<std::string> shownBy(const std::string& bytes) {
     return names;
 }
 
-// Draws the crop box of a page; the result is a PPM picture.
+// Draws the part of a page that lies in its crop box. The result is a PPM picture.
 inline std::string picture(const std::string& bytes, int page) {
     const TemporaryFolder folder;
     writeFile(folder.file("in.pdf"), bytes);

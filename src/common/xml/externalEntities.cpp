@@ -67,10 +67,10 @@ bool isBelow(const LxUri& base, const LxUri& uri) {
 
 }  // namespace
 
-// Returns the full address for `address`, which may be relative to `base`. LxUri takes a plain text for a
-// path and doesn't read "%20" as a blank there. So a path on this machine is unescaped first, and any other
-// address is given to LxUri as url(...). Returns an empty text when a document from the web names anything
-// but an http or https address.
+// Returns the full address for `address`, which may be relative to `base`. LxUri treats a plain text as
+// a path, in which "%20" doesn't stand for a blank. So a path on this machine is unescaped first, and any
+// other address is given to LxUri as url(...). Returns an empty text when a document from the web names
+// anything but an http or https address.
 UnicodeString XmlParserImpl::resolve(const UnicodeString& base, const UnicodeString& address) const {
     const LxUri place(base);
     const bool isPath = place.isFile() && uriText::schemeColon(address) < 0;

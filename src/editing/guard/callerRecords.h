@@ -39,8 +39,8 @@ PDFGUARD_EXPORT PdfCommon::ScreenInfoTD screenInfoOf(const PDF_Base::OpenedDocum
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& document);
 
 // Conversions between the two records of protection. EncryptionTD names the rights that are denied. The
-// permissions in the result of requestFor() are a complete value of /P. Therefore set `arePermissionsReady`
-// when you give this result to protectionFor().
+// result of requestFor() has a complete value of /P as permissions, and not only the bits of the granted
+// rights. So set `arePermissionsReady` when you give this result to protectionFor().
 PDFGUARD_EXPORT PdfCommon::EncryptionTD encryptionOf(const PdfCommon::EncryptOptionTD& security);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::EncryptionTD& encryption);
 

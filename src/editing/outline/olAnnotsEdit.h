@@ -30,7 +30,7 @@ using PdfCommon::RectangleAnnot;
 using PdfCommon::StampAnnot;
 using PdfCommon::TextAnnot;
 
-// How a document opened.
+// The result of opening a document.
 enum PDFSTATE : int {
     STATE_LOADED = 1000,
     STATE_LOAD_ERROR = 1001,
@@ -117,8 +117,8 @@ public:
     PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened the document
     PdfCommon::PassWordTypeOU SetSourcePassword();  // the same as GetEncryptState()
 
-    // A setter changes nothing when its value asks for nothing, such as a DisplayPos in which no field is
-    // true, or when there is no such page. It still returns true.
+    // The setters up to SetViewPrefer() ignore a value that they can't use, and still return true. Such
+    // values are the number of a page that doesn't exist, and a DisplayPos in which no field is true.
     bool GetFirstPage(unsigned int& page);
     bool SetFirstPage(unsigned int page);
     bool GetDisplayPos(PdfCommon::DisplayPos& position);
@@ -127,11 +127,13 @@ public:
     bool SetPageMode(const PdfCommon::PDFPageMode& mode);
     bool GetPageLayout(PdfCommon::PDFPageLayout& layout);
     bool SetPageLayout(const PdfCommon::PDFPageLayout& layout);
-    bool GetUriEntry(PdfCommon::URIEntry& entry);  // copy the text before the next call
+    bool GetUriEntry(PdfCommon::URIEntry& entry);  // the text is valid only until the next call
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
     bool GetViewPrefer(PdfCommon::ViewPreference& preference);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
-    void SetPDFVersion(const char* header);  // "%PDF-1.5"; a document of a higher version keeps its own
+    // `header` names the lowest version that the output may have, such as "%PDF-1.5". A document of a higher
+    // version keeps its version.
+    void SetPDFVersion(const char* header);
     // Returns false and an empty record when the document has no information.
     bool GetSourceInfoDic(PdfCommon::PdfInfoDic& information);
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
@@ -147,8 +149,7 @@ public:
 
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option);
-    // Sets the same protection as SetDestEncryptOption(), but from another record. Afterwards,
-    // SetDestEncryptOption() expects a complete value of /P as permissions.
+    // Sets the same protection as SetDestEncryptOption(), but from another record.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
     bool GetEncryptionTD(PdfCommon::EncryptionTD& encryption);
     // Adds an entry to the /Encrypt dictionary, which is written when the output is protected. Returns false

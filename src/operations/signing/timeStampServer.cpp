@@ -27,7 +27,8 @@ Connection toAmano(const qm_TimeStamp& server) {
     return std::make_shared<PDF_DigSign::PDFAmanoTimeStamp>(server.url, server.userId, server.password);
 }
 
-// The kinds of servers. Users choose them by `timeStampTypes` in signmodule/records/choices.h.
+// The kinds of servers. The names by which users choose them are in `timeStampTypes`, see
+// signmodule/records/choices.h.
 constexpr TimeStampKind kinds[] = {
     {.type = TIMESTAMP_RFC3161_SHA1, .needsAddress = true, .digestSize = 20, .connect = toStandard},
     {.type = TIMESTAMP_RFC3161_SHA512, .needsAddress = true, .digestSize = 64, .connect = toStandard},

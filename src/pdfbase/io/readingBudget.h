@@ -6,9 +6,10 @@
 
 namespace PDF_Base {
 
-// The limit for the bytes that are read of a source's objects, of the contents whose ends are looked for, or
-// of the cross references. In honest files these stand side by side, so that each byte is read once or twice.
-// In hostile files they lie in each other, and reading the same bytes again and again would take hours.
+// Limits how many bytes of a source are read for one purpose: to read its objects, to search for the ends of
+// its streams, or to read its cross references. In honest files, these parts stand side by side, so that each
+// byte is read once or twice. In hostile files, they lie in each other, and reading the same bytes again and
+// again would take hours.
 class ReadingBudget {
 public:
     explicit ReadingBudget(std::int64_t sourceLength = 0) : left_(4 * sourceLength + 1'000'000) {}

@@ -23,7 +23,7 @@ struct SignedRange;
 
 // Counts the time that the work on a document's signatures takes, for as long as this object exists. The time
 // is limited, because a small file from a stranger can hold thousands of signatures. isOver() tells whether
-// it was used up before this object was made.
+// the time was used up before this object was made.
 class PDFCORE_EXPORT SignatureTime {
 public:
     explicit SignatureTime(PDFDocument& document);
@@ -84,7 +84,8 @@ private:
 // bytes are then read again only when `digested` holds no digest of them.
 [[nodiscard]] PDFCORE_EXPORT bool isValidSignatureAt(std::istream& file, std::int64_t position,
                                                      const SignedRange* digested = nullptr);
-// Whether the signature that is still missing at `position` can become valid, once somebody has made it.
+// Like isValidSignatureAt(), but for an object that has only room for a signature so far. Tells whether a
+// signature that is written there later can be valid.
 [[nodiscard]] PDFCORE_EXPORT bool canBeSignedAt(std::istream& file, std::int64_t position);
 
 }  // namespace PDF_Base

@@ -57,7 +57,7 @@ std::string makeScryptPkcs12(const TestIdentity& identity, const char* password)
     return der;
 }
 
-// A private key whose numbers all have this length. They needn't fit together.
+// A private key whose numbers all have this length. They don't make a working key.
 std::string keyOfLength(std::size_t bytes, bool isDsa) {
     const std::string number = tagged(0x02, "\x01" + std::string(bytes - 1, '\x01')), version("\2\1\0", 3);
     const std::string dsa = "\x06\x07\x2A\x86\x48\xCE\x38\x04\x01",
@@ -280,7 +280,8 @@ TEST(Certificate, Pkcs12) {
     EXPECT_FALSE(loadPkcs12(certificate, withKey(usual, "secret", keyOfLength(10'000, true)), "secret"));
     EXPECT_FALSE(loadPkcs12(certificate, withKey(usual, "secret", keyOfLength(10'000, false)), "secret"));
     EXPECT_TRUE(loadPkcs12(certificate, withKey(usual, "secret", keyOfLength(1000, false)), "secret"));
-    // The certificate was renewed for the same key.
+    // This file has four certificates for the same key. Of those that are valid now, the one that ends last
+    // is chosen.
     std::string all = signer.keyPem();
     for (const auto& [notBefore, notAfter] : {std::pair("20190101000000Z", "20200101000000Z"),
                                               {"20200101000000Z", "20900101000000Z"},
@@ -365,7 +366,7 @@ TEST(Certificate, Pkcs12) {
     std::ostringstream out;
     EXPECT_FALSE(certificate.savePkcs12(out, "", "name"));
     EXPECT_FALSE(certificate.savePkcs12(out, "new", nullptr));
-    EXPECT_FALSE(load(signer).savePkcs12(out, "new", "name"));  // no key
+    EXPECT_FALSE(load(signer).savePkcs12(out, "new", "name"));  // this certificate has no key
     EXPECT_EQ(out.str(), "");
     ASSERT_TRUE(certificate.savePkcs12(out, "new", "name"));
     const ToolResult listed = runTool({"openssl", "pkcs12", "-passin", "pass:new", "-nokeys"}, out.str());

@@ -75,13 +75,13 @@ TEST_F(CertificateChain, IsFoundInAnyOrder) {
     EXPECT_EQ(judge(leaf, {}, "20000101000000Z"), 0);
     EXPECT_EQ(judge(TestPki::expired(), {}), 0);
     EXPECT_EQ(judge(TestPki::expired(), {}, "20200601000000Z"), 0);  // its issuers were not valid then
-    EXPECT_EQ(judge(root, {}, nullptr, true), 2);                    // a trusted root needs no other proof
+    EXPECT_EQ(judge(root, {}, nullptr, true), 2);                    // no server is asked about a root
 
     PDFCert certificate = load(leaf), empty;
     PDFCertWinStore store;
     chain.assign(1, empty);
     EXPECT_EQ(store.getCertChain(chain, certificate), 2);
-    EXPECT_EQ(chain.size(), 4u);  // appended
+    EXPECT_EQ(chain.size(), 4u);  // the old element and the three certificates that were found
     EXPECT_EQ(store.getCertChain(chain, empty), 0);
     EXPECT_EQ(empty.getChain(chain, chain, false, nullptr, nullptr, nullptr, 0, 0), 0);
     EXPECT_TRUE(chain.empty());
@@ -90,7 +90,7 @@ TEST_F(CertificateChain, IsFoundInAnyOrder) {
 TEST_F(CertificateChain, NamesProveNothing) {
     const TestIdentity& root = TestPki::root();
     putInto("ROOT", root);
-    // A certificate that was signed by a stranger who calls himself the root.
+    // The impostor is a stranger who calls himself the root. He has signed the certificate `forged`.
     const TestIdentity impostor = issueCertificate({.subject = rootName, .extensions = {authority}});
     const TestIdentity forged = issueCertificate({.subject = {{"CN", "Forged"}}, .issuer = &impostor});
     EXPECT_EQ(judge(forged, {}), 0);
@@ -127,7 +127,7 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(direct, {&narrow}), 2);
     EXPECT_EQ(judge(tooDeep, {&narrow, &below}), 0);
 
-    // An authority for the names of one organisation.
+    // An authority that may only certify mail addresses of example.com.
     const TestIdentity limited = issueCertificate(
         {.subject = {{"CN", "Limited"}},
          .issuer = &TestPki::root(),
@@ -151,7 +151,7 @@ TEST_F(CertificateChain, OnlyAuthoritiesIssue) {
     EXPECT_EQ(judge(issueCertificate({.subject = {{"CN", "A"}}, .issuer = &old}), {}), 2);
     EXPECT_EQ(judge(issueCertificate({.subject = {{"CN", "B"}}, .issuer = &namesake}), {&namesake}), 0);
 
-    // A certificate that somebody has signed for himself is no authority, and still the top of its chain.
+    // The chain of a self-signed certificate ends with this certificate, even when its owner is no authority.
     const TestIdentity own =
         issueCertificate({.subject = {{"CN", "Own"}}, .extensions = {{"basicConstraints", "CA:FALSE"}}});
     EXPECT_EQ(judge(own, {}), 1);
@@ -228,7 +228,8 @@ TEST_F(CertificateChain, AuthoritiesHaveLimits) {
     }
 }
 
-// An authority has a certificate of its own, which leads to no trusted root, and one from another authority.
+// An authority has two certificates: one that it signed itself, which nobody trusts, and one that a trusted
+// root signed.
 TEST_F(CertificateChain, PrefersTheWayToATrustedRoot) {
     putInto("ROOT", TestPki::root());
     const TestIdentity own = issueCertificate({.subject = {{"CN", "Bridge"}}, .extensions = {authority}});
@@ -249,7 +250,8 @@ TEST_F(CertificateChain, PrefersTheWayToATrustedRoot) {
     EXPECT_EQ(judge(user, {&own, &old}), 1);
 }
 
-// Another authority has certified the root for those who don't know it yet, and may revoke this certificate.
+// An old root has certified a new root, for users who don't trust the new one yet. When a user trusts the new
+// root, the chain ends there, because the old root may revoke its certificate for the new one.
 TEST_F(CertificateChain, EndsAtTheFirstTrustedRoot) {
     putInto("ROOT", TestPki::root());
     const TestIdentity root = issueCertificate({.subject = {{"CN", "New"}}, .extensions = {authority}});
@@ -265,8 +267,8 @@ TEST_F(CertificateChain, EndsAtTheFirstTrustedRoot) {
     EXPECT_TRUE(holds({&user, &root}));
 }
 
-// Two authorities that certify each other in many ways, and whose names must all be compared. Without a
-// common limit this would take minutes.
+// Two authorities have many certificates from each other, each with hundreds of names that must be compared.
+// Without a limit for all searches together, this would take minutes.
 TEST_F(CertificateChain, StrangersKeepNobodyBusy) {
     putInto("ROOT", TestPki::root());
     std::string names, forbidden;
@@ -298,7 +300,7 @@ TEST_F(CertificateChain, StrangersKeepNobodyBusy) {
     EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);
 }
 
-// A single computation with such numbers would take hours, and no limit of time interrupts it.
+// A single computation with a huge key would take hours, and no time limit interrupts it.
 TEST_F(CertificateChain, HugeKeysKeepNobodyBusy) {
     putInto("ROOT", TestPki::root());
     const PDF_DigSign::CertificateEffort effort;
@@ -317,7 +319,7 @@ TEST_F(CertificateChain, HugeKeysKeepNobodyBusy) {
             EXPECT_EQ(judge(huge, {}), 0);
         }
     }
-    EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);  // there is time left for it
+    EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);  // the huge keys left enough time
 }
 
 // Only the time for certificates that strangers chose is counted, not that for reading the user's stores.
@@ -333,7 +335,8 @@ TEST_F(CertificateChain, IsFoundForManySignersBesideAFullStore) {
     }
 }
 
-// A certificate may have been used before its root was renewed.
+// A renewed root has a new certificate for its old key. Users who trust only the new certificate can still
+// check what was signed before the renewal.
 TEST_F(CertificateChain, EndsAtARootThatWasRenewed) {
     const char* const before = "20190601000000Z";
     const auto rootOf = [](const char* key, const char* since, const char* until = "") {
@@ -442,7 +445,7 @@ TEST_F(CertificateChain, HasNoWeakMember) {
     X509_set_pubkey(ownCurve.certificate.get(), noPoint.get());
     ASSERT_GT(X509_sign(ownCurve.certificate.get(), TestPki::root().key.get(), EVP_sha256()), 0);
     EXPECT_EQ(judge(ownCurve, {}), 0);
-    // A trusted root needs no signature at all.
+    // Nobody checks the signature in the certificate of a trusted root, so it may use MD5.
     const TestIdentity old =
         issueCertificate({.subject = {{"CN", "Old"}}, .extensions = {authority}, .digest = "MD5"});
     EXPECT_EQ(judge(old, {}), 0);
@@ -452,7 +455,7 @@ TEST_F(CertificateChain, HasNoWeakMember) {
 
 TEST_F(CertificateChain, EndsAtWhatTheSystemTrusts) {
     EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 0);
-    writeFile(stores.folder.file("none"),  // the system's roots
+    writeFile(stores.folder.file("none"),  // UserStores makes this the file of the system's trusted roots
               TestPki::secondSigner().certificatePem() + TestPki::root().certificatePem());
     EXPECT_EQ(judge(TestPki::signer(), {&TestPki::intermediate()}), 2);
     EXPECT_TRUE(holds({&TestPki::signer(), &TestPki::intermediate(), &TestPki::root()}));

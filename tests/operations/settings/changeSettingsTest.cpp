@@ -166,7 +166,9 @@ TEST(ChangeSettings, ReachesTheMetadataToo) {
     const struct {
         const char* name;
         std::string metadata;
-        std::vector<const char*> kept;  // beside the new title
+        // Texts that the output contains beside the new title. The list is empty for damaged metadata, which
+        // the output leaves out.
+        std::vector<const char*> kept;
     } cases[] = {
         {"elements",
          start + schemas +
@@ -288,8 +290,8 @@ TEST(ChangeSettings, RefusesWithTheRightCode) {
     }
 }
 
-// The narrow encoding has no "ä" and "ö", and puts "?" in their place. The password of a document may have
-// the letters or the question marks.
+// The narrow encoding has no "ä" and "ö", and puts "?" in their place. A document may be protected with the
+// letters or with the question marks. The password with the letters must open both.
 TEST(ChangeSettings, TakesLettersThatTheEncodingLacks) {
     const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "WINDOWS31J");
     const std::u16string password = u"pässwörd";

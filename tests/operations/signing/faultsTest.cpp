@@ -1,5 +1,6 @@
-// What a failing disk or a source that breaks off does to the five operations: each run ends with the same
-// result or with an error, never with a document that lacks something.
+// Lets the disk or the source fail while a document is loaded, saved, signed, protected or verified. Each run
+// must end with the same result as without a fault, or with an error, but never with a document that lacks
+// something.
 
 #include <gtest/gtest.h>
 

@@ -44,7 +44,7 @@ TEST(PDFAcroform, WritesWhatItReads) {
     field.setH(HIGHLIGHT_PUSH);
     field.setRect(1, 2, 3.5F, 4);
     field.setColor("/BG", 1, 0.5F, 0);
-    field.setColor("/BG", 1.5F, 0, 0);  // no colour
+    field.setColor("/BG", 1.5F, 0, 0);  // writes nothing, because 1.5 isn't between 0 and 1
     field.setFlag("/Ff", 0x80000001);
     field.setFlag("/Ff", 0);  // writes nothing
     field.setMK(*PDFDictionary::create());
@@ -103,7 +103,8 @@ TEST(PDFAcroform, TakesEntriesOfOtherKindsAsMissing) {
     EXPECT_FALSE(field.verifySignature(nullptr, 0, report));
 }
 
-// Callers hand on what a page or a field has, which may be nothing.
+// A page or a field may have no dictionary. Callers then pass null, and the object starts with an empty
+// dictionary.
 TEST(PDFAcroform, HandlesOnNothingBeginWithoutEntries) {
     PDFDocument document;
     PDFAcroform field(nullptr, &document), emptied(&document);
@@ -153,7 +154,8 @@ TEST(PDFAcroform, FollowsReferencesToAnEnd) {
     EXPECT_EQ(field.getContents("/D"), nullptr);
 }
 
-// An object that is there but cannot be read is something else than no signature.
+// A field without a value isn't signed, and verifying it succeeds. Verifying fails when the value exists, but
+// can't be read or is no signature.
 TEST(PDFAcroform, TellsAnUnreadableSignatureFromNone) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = ")";

@@ -38,7 +38,7 @@ std::string sign(std::iostream& stream, std::int64_t pos, SignatureContext conte
     }
 }
 
-// `before` bytes, a placeholder, `after` bytes.
+// Returns a text that consists of `before` bytes, a placeholder for a signature, and `after` bytes.
 std::string bareFile(std::size_t before, std::size_t after) {
     return std::string(before, 'b') + "/Contents <" + std::string(placeholderHoleSize - 2, '0') + ">" +
            std::string(40, ' ') + std::string(after, 'a');
@@ -50,7 +50,8 @@ Pkcs7Owner signatureIn(const std::string& file, std::int64_t hole) {
     return Pkcs7Owner(PDF_Base::PKCSIO::readDer<PKCS7>(d2i_PKCS7, in, nullptr));
 }
 
-// A stream over a text. A read gives at most `readable` bytes, and writes fail unless it is `writable`.
+// The buffer of a stream over a text. Each read gives at most `readable` bytes. When `writable` is false, all
+// writes fail.
 class FaultyBuffer : public std::stringbuf {
 public:
     FaultyBuffer(const std::string& text, std::streamoff readable, bool writable)
@@ -89,7 +90,7 @@ public:
         return answer != "refused";
     }
 
-    mutable std::size_t digestSize = 0;  // 0: not called
+    mutable std::size_t digestSize = 0;  // 0 when nobody has asked for a token
 
 private:
     Token token_;
