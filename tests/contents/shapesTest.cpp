@@ -26,7 +26,7 @@ int count(const std::string& text, const std::string& word) {
 }
 
 Rectangle boxWith(int border, float width, const Color& color) {
-    Rectangle box(10, 40, 30, 20, 0);  // upside down
+    Rectangle box(10, 40, 30, 20, 0);  // the bottom, 40, lies above the top, 20
     box.border = border;
     box.borderWidth = width;
     box.borderColor = color;
@@ -81,7 +81,7 @@ TEST(ContentWriter, drawsEachSideOfABoxByItself) {
     box.borderWidth = 1;
     box.borderWidthTop = 4;
     box.borderWidthBottom = 2;
-    box.borderWidthRight = -1;  // the common width counts
+    box.borderWidthRight = -1;  // not set, so borderWidth counts
     box.borderWidthLeft = 6;
     box.useVariableBorders = true;
     const auto draw = [&box] { return written([&](auto& w) { w.rectangle(box); }); };

@@ -13,7 +13,7 @@ namespace quillmark::certui {
 // some of the other words for its own options.
 class WindowedProgram {
 public:
-    // `words` are the arguments of main(), and `name` is the program's name in the desktop's menu. When the
+    // `words` are the arguments of main(). The program and its .desktop file are called `name`. When the
     // display can't be reached, `unreachable` is called to tell the user. When `unreachable` is empty, a line
     // is printed to the error output. In both cases, the process ends with exit code 1.
     WindowedProgram(char** words, const QString& name, std::function<void()> unreachable = {});

@@ -56,7 +56,7 @@ bool PDFCommObject::treat(long& nextNumber) {
             number = target.merge.putCopyMap.emplace(key, target.takeNumber(next)).first;
         }
         next = std::max(next, number->second + 1);
-        // It doesn't matter here whether the number is new. The object may already have its number from an
+        // Only objectMap tells whether the object was put here before. putCopyMap may have its number from an
         // earlier save, which copied a page that needs the object.
         if (target.source.objectMap.emplace(IndirectObj(number->second, 0), object).second &&
             addOwner_ != owner_) {

@@ -59,7 +59,8 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     std::sort(places.begin(), places.end());
     ByteCursor cursor(source);
     std::set<unsigned> misplaced;
-    // How many more bytes may be read. A hostile file may name thousands of places in one long comment.
+    // How many more bytes may be read. In a hostile file, thousands of places may lie in one long comment. At
+    // each of them, the comment would be read to its end.
     std::int64_t readable = 4 * lengthOf(source) + 1'000'000;
     // The start of the object that was read last. Places in the white space before it lead to it, too.
     std::int64_t reached = -1;
@@ -209,7 +210,7 @@ bool SourceScan::run() {
         }
         closedDictionary = token == ">>";
         before = {before[1], {position, std::nullopt}};
-        constexpr std::size_t mostDigits = 7;  // no object number has more
+        constexpr std::size_t mostDigits = 7;  // of an object number; a few zeros may stand in front
         if (token.size() <= mostDigits + 3 && std::all_of(token.begin(), token.end(), isDecimalDigit)) {
             const std::int64_t value = std::stoll(token);
             before[1].value =
@@ -305,8 +306,9 @@ bool SourceScan::passPlainContent() {
 
 // Goes on from the first "endstream" in a content to the one to which the stated length leads. If the file
 // was cut off inside an attached PDF file, goes to the end of the whole file. Otherwise the cursor stays
-// where it is. Plain contents end at the first "endstream", whatever length they state: when a transfer has
-// changed the line ends, all lengths are wrong, and some of them lead to the end of a later stream.
+// where it is. This function isn't called for contents without the word "stream". They end at the first
+// "endstream", whatever length they state: when a transfer has changed the line ends, all lengths are wrong,
+// and some of them lead to the end of a later stream.
 void SourceScan::passStatedContent(std::int64_t start, PDFObject* stated) {
     constexpr std::int64_t mostBlanks = 16;  // between the content and "endstream"
     const std::int64_t first = cursor_.position();

@@ -14,8 +14,8 @@ namespace PDF_Base {
 namespace {
 
 // One of the two documents that are compared. The strings in its signature dictionary may still be encrypted.
-// To decrypt them, the number of the object that holds them is needed. Objects that the dictionary refers to
-// have other numbers, so they are read decrypted.
+// To decrypt them, the number of the object that holds them is needed. Strings in other objects, to which the
+// dictionary refers, are decrypted when these objects are read.
 struct Side {
     PDFDocument& document;
     std::optional<IndirectObj> holder;  // none when the values are decrypted already
@@ -63,7 +63,8 @@ private:
             return other &&
                    std::ranges::equal(
                        dictionary->entries(), other->entries(), [this](const auto& a, const auto& b) {
-                           // /Data leads to what is protected, such as the pages, which may change.
+                           // /Data refers to what the signature protects, often the whole document.
+                           // Some changes are allowed there, so it isn't compared here.
                            return a.first == b.first &&
                                   (a.first == "/Data" || areEqual(a.second.get(), b.second.get()));
                        });

@@ -33,8 +33,8 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
     if (this != &other) {
         auto copy = std::make_unique<ModuleSettings>(*other.settings_);
         // save() writes the directory servers into the file of this object. That file stays the same, so its
-        // servers stay, too. Only an object without loaded or saved settings takes the servers of `other`,
-        // and only when they come from the user's own file: it will save to that file.
+        // servers stay, too. When this object has neither loaded nor saved settings, it will save to the
+        // user's own file. So it takes the servers of `other` when they come from that file.
         if (knownFile_ || !other.settingPath_.empty()) {
             copy->dirServers = std::move(settings_->dirServers);
         }

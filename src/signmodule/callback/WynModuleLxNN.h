@@ -5,9 +5,10 @@
 
 namespace PdfDigSigSub {
 
-// WynModule for callers whose standard streams differ from those of this library. Input documents come by
-// callback, or as bytes in the functions whose names end in 2. Output documents go to a callback. The
-// operations are those of WynModule. When an operation succeeds, its output has received everything.
+// WynModule for callers that were built with another C++ standard library, and so can't pass their
+// std::istream to this library. Input documents come by callback, or as bytes in the functions whose names
+// end in 2. Output documents go to a callback. The operations are those of WynModule. When an operation
+// succeeds, its output has received everything.
 class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
     static bool isJapaneseSub();  // whether messages are in Japanese

@@ -66,7 +66,7 @@ TEST(SettingProgram, NeedsNoMouse) {
     Screen::type("here");
     Screen::press({"Tab"});
     Screen::type("123");
-    Screen::press({"Return"});  // "Save & Quit"
+    Screen::press({"Return"});  // presses the button "Save & Quit"
     EXPECT_EQ(program.exitCode(), 0);
     const std::string printed = user.wynCmd({"-sinfo", "-show", "Contracts"});
     for (const char* line : {"reason = I agree\n", "location = here\n", "contact = 123\n"}) {

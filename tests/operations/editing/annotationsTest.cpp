@@ -72,7 +72,7 @@ TEST(Annotations, AreMadeChangedTurnedAndDeleted) {
         EXPECT_EQ(listed(toolkit, 1), Names{number + " changed"});
         EXPECT_NE(picture(open.write(), 1), made);
 
-        // What was read back stands for the same annotation.
+        // `info` now comes from enumAnnot(), and still stands for the same annotation.
         ASSERT_TRUE(toolkit.enumAnnot(1, info));
         const ANNOT_TYPE other = type == ANNOT_TYPE_STAMP ? ANNOT_TYPE_TEXT : ANNOT_TYPE_STAMP;
         info.setAnnotType(other);
@@ -233,7 +233,7 @@ TEST(Annotations, HaveEncryptedFilesWhereOnlyFilesAre) {
     for (const std::string filter : {"/EFF/StdCF", ""}) {
         SCOPED_TRACE(filter);
         std::string file = protectPdf(twoPages(), "", "owner", {"128", "--use-aes=y"});
-        // The length stays the same.
+        // The file keeps its length, so that its cross references stay right.
         const std::string event = "/AuthEvent /DocOpen ", chosen = "/StmF /StdCF /StrF /StdCF";
         std::string identity = filter + "/StmF/Identity/StrF/Identity";
         identity.resize(event.size() + chosen.size(), ' ');

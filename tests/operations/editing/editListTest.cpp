@@ -92,7 +92,8 @@ std::array<double, 4> boxOf(const std::string& file, const std::string& word) {
     return box;
 }
 
-// A page of 200 x 100 in its own coordinates, whose contents leave a changed matrix behind.
+// A page that measures 200 x 100 before it is turned. Its contents change the coordinates with "cm", and
+// don't change them back.
 std::string placedPage(int rotation, const std::string& annotations = "") {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] =
@@ -166,8 +167,8 @@ TEST(EditList, MakesEachEditOnTheResultOfTheOneBefore) {
         step(all);
         QmEditItem single;
         step(single);
-        // Each output numbers bookmarks and annotations anew. The later edits use the old numbers, so they
-        // can't be made one by one.
+        // Each output numbers bookmarks and annotations anew. The edits behind the ninth use the old numbers,
+        // so they can't be made one by one.
         if (&step - steps < 9) {
             oneByOne = edited(oneByOne, single);
         }

@@ -1,4 +1,4 @@
-// What load() makes of a file: its result, and which of several definitions of an object counts.
+// How PDFDocument::load() reads a file, and how the objects are then read from it.
 
 #include <gtest/gtest.h>
 
@@ -129,8 +129,8 @@ TEST(Loading, NewestDefinitionCounts) {
         builder.objects[11] = "(kept)";
         std::string file = builder.build(form);
         for (const char* text : {"(newer)", "(newest)"}) {
-            // The revisions are so short that the last 300 bytes hold several "startxref". The last one
-            // counts.
+            // load() first looks for "startxref" in the last 300 bytes. The revisions are so short that
+            // several "startxref" stand there. The last one counts.
             file = revisionOf(10, text).update(file, PdfBuilder::TABLE);
         }
         Loaded loaded(file);
@@ -141,8 +141,6 @@ TEST(Loading, NewestDefinitionCounts) {
 }
 
 TEST(Loading, RowsOfCrossReferenceStreams) {
-    // The first file gives object 5 the generation 1, and deletes object 10. The rows of the second file have
-    // no type, which means type 1.
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[10] = "(ten)";
     const std::string base = builder.build();
@@ -156,12 +154,14 @@ TEST(Loading, RowsOfCrossReferenceStreams) {
     };
     const auto at = static_cast<char>(base.find("1 0 obj"));
 
+    // These rows give object 5 the generation 1 and the place of object 1, and delete object 10.
     Loaded generations(withRows("/W[1 1 1]/Index[5 1 10 1]", std::string{1, at, 1, 0, 0, 0}));
     ASSERT_EQ(generations.result, LOAD_DONE);
     EXPECT_EQ(generations.json(5, 1), generations.json(1));
     EXPECT_EQ(generations.json(5, 0), "null");
     EXPECT_EQ(generations.json(10), "null");
 
+    // These rows have no type, which means type 1. They, too, lead to the place of object 1.
     Loaded offsets(withRows("/W[0 2 0]/Index[5 2 12 1]", std::string{0, at, 0, at, 0, at}));
     ASSERT_EQ(offsets.result, LOAD_DONE);
     for (const unsigned number : {5U, 6U, 12U}) {
@@ -182,8 +182,8 @@ TEST(Loading, DeletedObjectsStayDeleted) {
     Loaded deleted(replaced(file, " 00000 n ", " 00001 f "));
     EXPECT_EQ(deleted.json(10), "null");
     EXPECT_EQ(deleted.document.addObject(new PDFNull)->getNumber(), 11U);
-    // The table of a hybrid file may call an object free, when only the cross-reference stream lists the
-    // object. Such an object isn't deleted.
+    // In a hybrid file, the table may call an object free, although the cross-reference stream tells where
+    // the object is. Such an object isn't deleted.
     const std::string hybrid =
         replaced(builder.build(PdfBuilder::HYBRID), " 65535 f \n", " 65535 f \n10 1\n0000000000 00000 f \n");
     EXPECT_EQ(Loaded(hybrid).json(10), R"("u:ten")");
@@ -275,8 +275,8 @@ TEST(Loading, UnpacksNoMoreOneAfterTheOther) {
     }
 }
 
-// The last filter of each section drops the blanks that the other filters unpack. The limit counts these
-// blanks, too.
+// The last filter of each cross-reference stream drops the blanks that the other filters unpack. The limit
+// counts these blanks, too.
 TEST(Loading, CountsWhatSectionsUnpackOnTheWay) {
     const auto blanks = packWithFlate(*packWithFlate(std::vector<std::uint8_t>(1'000'000, ' ')));
     for (const auto& [sections, isLoaded] : {std::pair(10, true), {300, false}}) {
@@ -317,8 +317,8 @@ TEST(Loading, ReadsObjectsThatLieInEachOtherForAWhile) {
     }
 }
 
-// A "%" stands in front of each section, so the earlier sections take it for a comment. That is why each
-// section goes on to the end of the file.
+// Each cross-reference section has a trailer that isn't closed. The next section stands behind a "%", so it
+// is a comment in this trailer. That is why each section goes on to the end of the file.
 TEST(Loading, ReadsSectionsThatLieInEachOtherForAWhile) {
     for (const auto& [sections, isLoaded] : {std::pair(100, true), {2000, false}}) {
         std::string file = PdfBuilder::withPages(1).build();
@@ -428,7 +428,7 @@ TEST(Loading, ContentsWithAWrongLength) {
     const auto pictureLength = static_cast<int>(picture.size());
     const Case cases[] = {{exact, "\nendstream"},
                           {exact, "endstream"},
-                          {exact, " \r\n"},  // "endobj" follows
+                          {exact, " \r\n"},  // "endobj" follows, without an "endstream"
                           {"5", "\r\nendstream"},
                           {"0", "\nendstream"},
                           {"-1", "\rendstream"},

@@ -109,7 +109,8 @@ TEST(PageResources, OneNameForEachReference) {
     PDFDictionary* const dictionary = resources.getResources();
     EXPECT_EQ(objectAs<PDFDictionary>(dictionary->getValueOf("/XObject"))->size(), 1);
 
-    // Names that the resources have already are taken into account, also behind references.
+    // These resources already have two fonts, in a dictionary that is an object of its own. The fonts keep
+    // their names, and nothing else gets these names.
     const auto fonts = makeObject<PDFDictionary>();
     fonts->put("/F0", seven.get());
     fonts->put("/Im0", eight.get());
@@ -186,7 +187,8 @@ TEST(PageContents, AreFencedInWhateverTheyLeaveBehind) {
     OpenDocument blanks(hostile.build());
     EXPECT_THROW(blanks.document.getPage(1)->savePageContentState(), Failure);
 
-    // Each of many parts has fewer blanks, which the last filter drops.
+    // /Contents names the same stream 300 times. Each time, a megabyte of blanks is unpacked, and the last
+    // filter drops them.
     const auto fewer = packWithFlate(std::vector<std::uint8_t>(1'000'000, ' '));
     const auto twice = packWithFlate(*fewer);
     hostile.objects[3] = "<</Type/Page/Parent 2 0 R/Contents[" + repeated("4 0 R ", 300) + "]>>";
