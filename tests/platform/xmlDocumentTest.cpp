@@ -173,7 +173,8 @@ TEST(XmlDocument, AllowedDoctypeReadsNoOtherFile) {
 }
 
 // Loading an element takes time that grows with the square of the number of its attributes and namespaces. So
-// a document with too many of them is refused.
+// a document is refused when one element has too many of them. It is also refused when a DOCTYPE gives its
+// elements more than a million attributes altogether, because these could fill the memory.
 TEST(XmlDocument, AllowedDoctypeComesWithoutCrowdsOfNames) {
     const auto names = [](int count, const std::string& start) {
         std::string text;

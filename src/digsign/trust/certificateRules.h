@@ -1,6 +1,6 @@
 #pragma once
 
-// The rules that a certificate must meet to count; for the library's own sources.
+// The rules that a certificate must meet to be accepted; for the library's own sources.
 
 #include <openssl/x509.h>
 

@@ -66,7 +66,8 @@ struct qm_DigsignInfo {
     // The signature field that this record stands for. The pointer expires when the field is deleted, and
     // when the toolkit opens another document or is deleted.
     std::weak_ptr<PDF_Acroform::CSigField> field;
-    // Copies of a verifier share its contents. So readField() always begins with a new record.
+    // Copies of this record share the contents of the verifier. So readField() first gives the record a new
+    // verifier. Otherwise the copies would change, too.
     PDF_DigSign::PDFDigSignVerify verifier;
 };
 

@@ -10,9 +10,9 @@
 
 namespace PDF_Base {
 
-// A font of two-byte codes. An embedded font shows every character that it has, by the codes of its glyphs. A
-// font that isn't embedded refers to the Chinese, Japanese or Korean characters of the viewer's fonts by
-// their UTF-16 units. The parameter of writeFont() is a std::vector<int>* with the units of the text.
+// A font whose codes have two bytes. In an embedded font, each code stands for a glyph of the font. In a font
+// that isn't embedded, each code is a UTF-16 unit, and the viewer shows the character in a Chinese, Japanese
+// or Korean font of its own. The parameter of writeFont() is a std::vector<int>* with the text in UTF-16.
 class PDFCORE_EXPORT CJKFont : public BaseFont {
 public:
     CJKFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool vertical, bool embed);
@@ -25,7 +25,7 @@ public:
     float getWidth(const icu::UnicodeString& text) const override;
     void writeFont(const std::vector<Variant>& parameters) override;
 
-    // The /W array for these widths by CID; null when there are none.
+    // Returns the /W array, which tells the width of each CID. Returns null when `cidWidths` is empty.
     static PDFSmartPtr<PDFObjectArray> convertToHCIDMetrics(const std::map<int, int>& cidWidths);
 
 private:

@@ -10,7 +10,8 @@ namespace PDF_Base {
 
 // Addresses in PDF files are ASCII. Any other character is written in UTF-8, with an escape such as "%C3" for
 // each byte. Callers get and give addresses in the narrow encoding (narrowEncoding() in
-// platform/textEncoding.h). An address that can't be converted completely stays as it is.
+// platform/textEncoding.h). uriToText() and textToUri() return an address unchanged when they can't convert
+// all of it.
 
 // Decodes only the escapes from "%80" on. The others stay, because "%2F" in an address means something else
 // than "/".

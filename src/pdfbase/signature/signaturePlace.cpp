@@ -96,8 +96,8 @@ bool isMoved(PDFDocument& document, const CheckedByteRange& range) {
                (stated.length1 != range.length1 || stated.offset2 != range.offset2);
     };
     const auto& ranges = rangesIn(document);
-    // Where a /ByteRange has no numbers, it may refer to an object that has them. Which one it was can't be
-    // told any more when objects have moved.
+    // A /ByteRange without numbers may refer to an object that has them. When objects have moved, this
+    // reference may lead to another object. So all arrays of four numbers are checked.
     const bool hasOthers = std::ranges::any_of(ranges, [](const auto& stated) { return stated.length1 < 0; });
     return std::ranges::any_of(ranges, isElsewhere) ||
            (hasOthers && std::ranges::any_of(rangesIn(document, RangeSearch::IN_OBJECT), isElsewhere));
@@ -157,9 +157,9 @@ bool arePairs(std::string_view items) {
     return items.empty();
 }
 
-// Whether the dictionary around the hole is also complete without the hole. Without the hole, an honest
-// dictionary lacks a value. If each key still has a value, keys and values have changed places, and somebody
-// may have signed a file with such a dictionary.
+// Whether the dictionary around the hole is also complete without the hole. An honest dictionary then lacks
+// the value of /Contents. When no value is missing, somebody may have signed a file with this other
+// dictionary, in which /Contents has the item behind the hole as its value.
 bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, const Object& object) {
     std::istream& file = *document.getIstream();
     const std::string joined =
@@ -181,7 +181,7 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
         if (token == ">>" && !arePairs(items)) {
             return false;
         }
-        if (token == "R" && items.size() >= 2) {  // a reference and its two numbers are one item
+        if (token == "R" && items.size() >= 2) {  // a reference such as "5 0 R" is one item
             items.pop_back();
         } else if (token != ">>" && token != "]") {
             items.push_back(token.front());
@@ -234,7 +234,7 @@ bool isInPlace(PDFDocument& document, const DocumentSignature& signature) {
     PDFIndirect reference(object->reference);
     const PDFSmartPtr<PDFObject> holder(revision->document().parseIndirectObj(&reference, false));
     auto* then = objectAs<PDFDictionary>(holder.get());
-    if (then && !then->getValueOf("/ByteRange")) {  // the signature stands in its field
+    if (then && !then->getValueOf("/ByteRange")) {  // the object is the field, with the signature in it
         then = objectAs<PDFDictionary>(then->getValueOf("/V"));
     }
     return then && saysWhatWasSigned(document, signature, revision->document(), *then, object->reference) &&

@@ -141,7 +141,8 @@ void showsEverythingInItsPlace() {
             AnnotBaseData base;
             EXPECT_TRUE(operation->getBaseData(base));
             places.push_back(base.rect);
-            // Only notes rely on the flag "NoRotate", which not all viewers obey.
+            // Only a note on a turned page has the flag "NoRotate", which is 16. The other annotations do
+            // without this flag, because not all viewers obey it.
             const bool isTurnedNote = page % static_cast<int>(rotations.size()) != 1 && places.size() == 1;
             EXPECT_EQ(base.flags, isTurnedNote ? 4U + 16 : 4U);
             LinkAnnot link;

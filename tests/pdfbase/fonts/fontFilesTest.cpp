@@ -22,13 +22,14 @@ public:
     void SetUp() override {
         std::filesystem::copy_file(std::string(installedFonts) + "LiberationSerif-Regular.ttf", serif());
         std::string restricted = readFile(std::string(installedFonts) + "LiberationMono-Regular.ttf");
-        // The entry of a table: its name, a checksum, its place.
+        // A font file begins with a list of its tables. For each table, the list has the name, a checksum and
+        // the place in the file.
         const std::size_t row = restricted.find("OS/2");
         std::size_t place = 0;
         for (std::size_t i = 8; i < 12; ++i) {
             place = place << 8 | static_cast<unsigned char>(restricted.at(row + i));
         }
-        restricted.at(place + 9) = 2;  // the lower byte of fsType
+        restricted.at(place + 9) = 2;  // the lower byte of fsType; 2 forbids embedding
         writeFile(folder_.file("restricted.ttf"), restricted);
 
         writeFile(folder_.file("none.conf"), "<fontconfig/>");

@@ -24,7 +24,7 @@ TEST(Text, StoresUnicodeWithItsMark) {
     EXPECT_TRUE(PDFString("\xFE").isPDFDocEncoding());
     EXPECT_TRUE(PDFString("\xFF\xFE").isPDFUnicodeEncoding());
     EXPECT_EQ(PDFString("\xFF\xFE").text(), u"");
-    EXPECT_EQ(PDFString("\xFE\xFF\0A\x30"s).text(), u"A");  // odd length
+    EXPECT_EQ(PDFString("\xFE\xFF\0A\x30"s).text(), u"A");  // half a character at the end is left out
     EXPECT_EQ(PDFString().getString(), nullptr);
     EXPECT_EQ(PDFString().text(), u"");
 }
@@ -123,7 +123,7 @@ TEST(UriText, InBothEncodings) {
             {"%41%3e", "%41%3e", "A>"},
             {"%zz%", "%zz%", "%zz%"},
             {"%4", "%4", "%4"},
-            {"%FF%41", "%FF%41", "%FF%41"},  // no UTF-8: left alone
+            {"%FF%41", "%FF%41", "%FF%41"},  // FF can't be UTF-8, so nothing is decoded
         };
         for (const auto& [uri, asText, decoded] : cases) {
             SCOPED_TRACE(uri);

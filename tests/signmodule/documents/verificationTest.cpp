@@ -230,10 +230,14 @@ TEST_F(VerifyDocuments, AgreeWithAnotherReader) {
     // The files on which our verdicts differ. Each digit is our verdict on one signature, in the order of
     // signing.
     const std::map<std::string, std::string> differences = {
-        {"signed-coverage-anomalies-weird-byterange.pdf", "2"},    // [0 10 20 30]: refused on purpose
-        {"pdfjs-issue17069.pdf", "4"},                             // encrypted; openssl verifies it, too
-        {"signed-pades-lta-dss-indirect-arrs-test-2.pdf", "505"},  // the second is a time stamp
-        {"signed-sig-with-ski-sid.pdf", "4"},                      // names its signer by a key identifier
+        // Only 40 bytes of this file are signed, so we refuse the signature.
+        {"signed-coverage-anomalies-weird-byterange.pdf", "2"},
+        // pdfsig can't read the signature in this encrypted file, but openssl finds it valid.
+        {"pdfjs-issue17069.pdf", "4"},
+        // The second signature is a time stamp, for which verify() returns 0.
+        {"signed-pades-lta-dss-indirect-arrs-test-2.pdf", "505"},
+        // The signature names its signer by a key identifier, and pdfsig doesn't find this signer.
+        {"signed-sig-with-ski-sid.pdf", "4"},
         // The second signature in each of these files has an Ed25519 key, which pdfsig doesn't know.
         {"signed-extensions-direct.pdf", "54"},
         {"signed-extensions-indirect.pdf", "54"},
