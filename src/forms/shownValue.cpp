@@ -69,8 +69,8 @@ std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
     return texts;
 }
 
-// Replaces the blanks before the position `end` by no-break spaces. Other blanks would be removed at the
-// beginning and at the end of a line.
+// Replaces the blanks before the position `end` by no-break spaces, because ordinary blanks are removed at
+// the beginning and at the end of a line.
 UnicodeString withFirmBlanks(const UnicodeString& text, std::int32_t end) {
     UnicodeString result = text;
     for (std::int32_t i = 0; i < end; ++i) {
@@ -207,7 +207,7 @@ public:
 private:
     // The widget and the fields above it.
     std::vector<PDFDictionary*> levels() const {
-        constexpr std::size_t deepestTree = 100;  // a circle of fields ends there, too
+        constexpr std::size_t deepestTree = 100;  // so the loop also ends when fields form a circle
         std::vector<PDFDictionary*> found;
         for (PDFDictionary* field = &widget_; field && found.size() < deepestTree;
              field = entry<PDFDictionary>(field, "/Parent", &document_)) {
@@ -261,7 +261,8 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     if (!look.empty() && field.hasFonts(fontsOfLook(look))) {
         const std::u16string seen = textOfLook(look);
         const bool hasOwnFormat = !formatted || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
-        // A look without text is a picture, such as a barcode, or it lacks the value.
+        // A look without text is right in two cases: the value is empty, or an image shows it, such as a
+        // barcode.
         const bool hasNoText = seen.empty() && !field.hasXObjects("/Form");
         shown.isDrawn = (!text.empty() && seen == text) ||
                         (hasNoText && (text.empty() || field.hasXObjects("/Image"))) ||
@@ -309,7 +310,8 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
     std::set<std::size_t> chosenRows;
     for (std::size_t i = 0; numbers && i < numbers->elements.size() && take(1); ++i) {
         if (const auto* const row = followed<PDFNumeric>(numbers->elements[i].get(), &document_)) {
-            chosenRows.insert(static_cast<std::size_t>(row->getInt()));  // no row has a negative number
+            // A negative number becomes one that no row has.
+            chosenRows.insert(static_cast<std::size_t>(row->getInt()));
         }
     }
     std::optional<std::u16string> text;
@@ -346,7 +348,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         }
     }
     for (const std::u16string& own : shown.texts.empty() ? values : std::vector<std::u16string>()) {
-        shown.texts.push_back(shownText(own));  // the list of all rows is missing
+        shown.texts.push_back(shownText(own));  // without options, only the chosen rows are known
         shown.isChosen.push_back(true);
     }
     shown.kind = ShownValue::LIST;

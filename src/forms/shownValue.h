@@ -32,8 +32,8 @@ struct ShownValue {
     std::size_t firstRow = 0;               // the first row that is seen; the rows above are scrolled away
     std::size_t cells = 0;                  // how many cells a comb has, one for each character
     char16_t mark = 0;                      // shown by a chosen button; a character of ZapfDingbats
-    std::string chosenState;                // the name of the button's look with the mark
-    int alignment = 0;                      // as in /Q: left, centred, right
+    std::string chosenState;                // the name of the look that shows the mark
+    int alignment = 0;                      // as in /Q: 0 is left, 1 is centred, 2 is right
     TextStyle style;
     PDF_Base::PDFDictionary* font = nullptr;  // the font that the style names; null when it isn't found
 };
@@ -50,8 +50,8 @@ class ValueReader {
 public:
     explicit ValueReader(PDF_Base::PDFDocument& document);
 
-    // Returns the value of a widget for which showsValue() is true. Returns nothing when the values that were
-    // read so far are together longer than any values that people fill in.
+    // Returns the value of a widget for which showsValue() is true. Returns nothing when this value and those
+    // before it have too many characters and rows together. No form that people fill in has so many.
     std::optional<ShownValue> read(PDF_Base::PDFDictionary& widget);
 
 private:

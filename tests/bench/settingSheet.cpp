@@ -1,5 +1,5 @@
 // bench_settingSheet [switch]: opens the settings of the user and ends when the window is painted. "switch"
-// prints how many milliseconds it takes to go to another setting, page by page.
+// prints for each page of the window how many milliseconds it takes to go to another setting.
 // bench_settingSheet fill <count>: adds this number of settings of each kind to the settings of the user.
 #include <QApplication>
 #include <QComboBox>

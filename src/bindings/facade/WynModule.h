@@ -11,8 +11,9 @@ class WynModuleLxNN;
 
 namespace PdfDigSig {
 
-// PdfDigSigSub::WynModule for programs with another compiler or standard library: signs, time-stamps,
-// inspects and verifies PDF documents. `signmodule/api/WynModule.h` tells what each operation does.
+// Signs, time-stamps, inspects and verifies PDF documents. This class is for programs that are built with
+// another C++ standard library than QuillMark, and therefore can't use PdfDigSigSub::WynModule.
+// `signmodule/api/WynModule.h` tells what each operation does.
 //
 // An input is read from its beginning to its end, even when the stream has another position. It must be
 // seekable. When a stream fails or throws, the operation fails, but throws nothing. When there was no memory

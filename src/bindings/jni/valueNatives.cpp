@@ -23,8 +23,6 @@ constexpr jint mostRecipients = 100000;
 
 }  // namespace
 
-// clang-format off: one line each
-
 QUILLMARK_LIFETIME(WynSignInfo, WynSignInfo)
 QUILLMARK_TEXT(WynSignInfo, Name)
 QUILLMARK_INT(WynSignInfo, SignType)
@@ -104,8 +102,6 @@ QUILLMARK_COORDINATE(Ax, ax)
 QUILLMARK_COORDINATE(Ay, ay)
 QUILLMARK_COORDINATE(Bx, bx)
 QUILLMARK_COORDINATE(By, by)
-
-// clang-format on
 
 jint QUILLMARK_NATIVE(WynCertDefine, setX509Data)(JNIEnv* env, jobject object, jobject certificate) {
     return guarded(env, [&]() -> jint {

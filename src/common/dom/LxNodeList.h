@@ -40,7 +40,7 @@ public:
 
     virtual int getLength() const = 0;
     virtual LxNode* item(int index) const = 0;
-    virtual LxNode* getNamedItem(LxName name) const = 0;  // with prefix
+    virtual LxNode* getNamedItem(LxName name) const = 0;  // `name` includes the prefix
     virtual LxNode* getNamedItemNS(LxName namespaceUri, LxName localName) const = 0;
     virtual LxNode* setNamedItem(LxNode* node) = 0;  // returns the node that it replaces
     virtual LxNode* setNamedItemNS(LxNode* node) = 0;

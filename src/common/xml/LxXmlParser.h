@@ -48,8 +48,8 @@ public:
         IGNORE_EXTERNAL_DTD,
         IGNORE_UNDEFINED_ENTITIES,          // an undefined &name; gives no text and no error
         ALLOW_UNDECLARED_ATTRIBUTE_PREFIX,  // such a prefix is its own namespace
-        IGNORE_EXTERNAL_DTD_ERRORS,         // read on without the external DTD
-        IGNORE_UNSUPPORTED_ENCODING,        // read on with the encoding found so far
+        IGNORE_EXTERNAL_DTD_ERRORS,         // when the external DTD can't be read, go on without it
+        IGNORE_UNSUPPORTED_ENCODING,        // when an encoding is unknown, keep the one found so far
         BUILTIN_ENCODINGS_ONLY,             // all but Unicode, ASCII and Latin-1 are reported as unsupported
     };
 
@@ -61,7 +61,7 @@ public:
     virtual bool getFeature(Feature feature) const = 0;
     // Sets a function that takes errors and warnings about the document. The parser then goes on as well as
     // it can. When the function is null, errors and warnings are thrown. When a file can't be read, an
-    // LxError is thrown in any case.
+    // LxError is thrown even if there is a function.
     virtual void setCallbackError(ErrorCallback, void* /*userData*/) {}
 
     // When the encoding is empty, the parser finds it out. Relative addresses in the document are resolved
@@ -100,8 +100,8 @@ public:
     virtual LxName getAttributeNamespace(int index) const = 0;
     virtual LxName getAttributeName(int index) const = 0;
     virtual LxName getAttributePrefix(int index) const = 0;
-    // The value is bogus when there is no such attribute. An attribute without prefix is found under the
-    // default namespace.
+    // Returns LxBogusString::BOGUS_VALUE when there is no such attribute. An attribute without prefix is
+    // found under the default namespace.
     virtual UnicodeString getAttributeValue(LxName namespaceUri, LxName name) const = 0;
     virtual UnicodeString getAttributeValue(int index) const = 0;
 

@@ -17,7 +17,7 @@ constexpr unsigned widestCode = 12;
 
 struct Text {
     std::size_t start = 0;
-    std::size_t length = 0;  // 0: none
+    std::size_t length = 0;  // 0 when there is no text
 };
 
 class CodeReader {

@@ -79,7 +79,7 @@ void putCount(PDFDictionary& dictionary, int count) {
 
 }  // namespace
 
-// The null iterator when no bookmark has this index, or without a document.
+// Returns the null iterator when no bookmark has this index, or when there is no document.
 PDFIterator PDFOutlineEdit::getOutline(unsigned index) {
     if (!document_) {
         return {};
@@ -251,7 +251,7 @@ PdfCommon::TRACK_STATE PDFOutlineEdit::PDFOutlineFindFirst(unsigned parentIndex,
     return PdfCommon::TRACK_FOUND;
 }
 
-// Null when the item is no longer in the tree.
+// Returns null when the item is no longer in the tree.
 PDFTreeNodeTD* PDFOutlineEdit::nodeOf(const PDFSmartPtr<PDFObject>& item) {
     const auto* const outline = objectAs<PDFOutline>(item.get());
     PDFTreeNodeTD* const node = outline ? getOutline(outline->getOutlineIndex()).getNode() : nullptr;

@@ -10,7 +10,7 @@ namespace PDF_Base {
 
 namespace {
 
-constexpr std::size_t longest = 512;  // the word with the numbers behind it
+constexpr std::size_t longest = 512;  // how many bytes the word and the numbers behind it may take
 
 }  // namespace
 

@@ -77,7 +77,7 @@ struct Application {
         std::stringstream document;
         std::istringstream input(plain);
         std::string word;
-        while (input >> word) {  // to its end
+        while (input >> word) {  // reads the input to its end
         }
         expect(0, sign(input, document), "an input at its end");
         input.clear();

@@ -60,7 +60,7 @@ int sign(const WynModule& module, char** words) {
     settings.signType = 3;
     settings.appearanceType = 0;
     settings.sigField.name = u"Signature1";
-    std::vector<char> room(2 << 16);  // otherwise files are read and written in pieces of 4 kB
+    std::vector<char> room(2 << 16);  // without it, libc++ reads and writes files in pieces of 4 kB
     std::ifstream input;
     std::ofstream output;
     input.rdbuf()->pubsetbuf(room.data(), 1 << 16);

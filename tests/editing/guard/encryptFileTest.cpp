@@ -85,7 +85,7 @@ TEST(EncryptFile, KeepsThePasswordsThatAreChosen) {
     const std::string source = protectPdf(plainPdf(), "u", "o", {"128", "--print=none"});
     const struct {
         int choice;
-        const char *user, *owner;  // of the output
+        const char *user, *owner;  // the passwords of the output
         const char* permissions;
     } cases[] = {
         {PdfCommon::KEEP_NO_PASSWORD, "newU", "newO", "P-3900"},
@@ -111,7 +111,7 @@ TEST(EncryptFile, KeepsThePasswordsThatAreChosen) {
         }
     }
 
-    // Asking for nothing but the old passwords doesn't remove them.
+    // Empty passwords would remove the protection, but this request keeps the old passwords.
     EncryptOptionTD option = request("", "");
     option.sourcePasswords = PdfCommon::KEEP_BOTH_PASSWORDS;
     Rewriter owner(source, "o");
@@ -210,7 +210,7 @@ TEST(EncryptFile, EachOutputHasWhatWasAskedLast) {
         denied.keyLength = 128;
         EXPECT_TRUE(rewriter.document.SetEncryptionTD(denied));
         EXPECT_EQ(protectionOf(rewriter.write(), "two"), "R3 P-20 owner user");
-        // After SetEncryptionTD(), permissions are taken as ready values of /P.
+        // After SetEncryptionTD(), SetDestEncryptOption() expects the permissions as they stand in /P.
         rewriter.document.SetDestEncryptOption(request("three", "", -3904));
         EXPECT_EQ(protectionOf(rewriter.write(), "three"), "R3 P-3904 owner user");
     }

@@ -162,7 +162,9 @@ TEST(Editor, Protection) {
         {encrypted, "o", oddLength, false, "o", "R3 P-2056 owner"},
         {encrypted, "o", keepBoth, true, "o", "R3 P-4 owner"},
         {encrypted, "o", keepUser, true, "u", "R3 P-4 user"},
-        {encrypted, "u", keepBoth, false, "o", "R3 P-2056 owner"},  // the owner's password is unknown
+        // The editor knows only the user's password. So it refuses to keep both, and the protection stays as
+        // it was.
+        {encrypted, "u", keepBoth, false, "o", "R3 P-2056 owner"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.opened) + " " + c.seen);
@@ -225,7 +227,7 @@ TEST(Editor, HandlesOfWhatIsGoneAnswerNothing) {
         CPdfOLAnnotsEdit& editor = open.editor;
         CAnnotsOperation& deleted = addNote(editor, u"deleted");
         kept.push_back(deleted);
-        EXPECT_EQ(&editor.findFirstAnnot(1), &deleted);  // each annotation has one record
+        EXPECT_EQ(&editor.findFirstAnnot(1), &deleted);  // the editor returns the same object again
         EXPECT_FALSE(editor.deleteAnnot(deleted, 2));
         EXPECT_TRUE(editor.deleteAnnot(deleted, 1));
         answersNothing(deleted);
@@ -274,7 +276,7 @@ TEST(Editor, DeletesWhileItLists) {
     EXPECT_EQ(position, 7);
     EXPECT_THAT(notesOf(open.editor), ElementsAre(u"2", u"4", u"6"));
 
-    // Each output is complete.
+    // Each output has all notes that exist at that time.
     const std::string first = open.write();
     addNote(open.editor, u"later");
     OpenEditor early(first);
@@ -315,7 +317,8 @@ TEST(Editor, NothingIsWrittenBeforeATypedCall) {
     EXPECT_TRUE(note.setBaseData(placedAt({0, 50, 0, 50})));
     EXPECT_TRUE(note.setTextData({"Note"}));
     EXPECT_TRUE(note.getBaseData(base));
-    EXPECT_EQ(base.rect, (RectangleAnnot{0, 50, 18, 30}));  // the size of its picture
+    // The given rectangle was empty, so the note got the size of its picture.
+    EXPECT_EQ(base.rect, (RectangleAnnot{0, 50, 18, 30}));
 }
 
 TEST(Editor, Information) {
@@ -361,7 +364,7 @@ TEST(Editor, PagesAndQuickLook) {
     EXPECT_FALSE(CPDFOLEditScreenShow(other, nullptr, 0).GetScreenInfo(info));
 }
 
-// The editor is soon done with each of these annotations, with or without success.
+// The editor reads, changes and deletes each of these annotations without taking long.
 TEST(Editor, HostileAnnotations) {
     const auto many = [](const std::string& text, int count) {
         std::string all;

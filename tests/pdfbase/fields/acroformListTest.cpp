@@ -87,7 +87,7 @@ TEST(PDFAcroformList, GivesFullNamesAndWhatTheFieldAboveSays) {
         EXPECT_EQ((*at)->getPageNo(), pages[index]);
         EXPECT_EQ((*at)->getAcroformType(), types[index]);
         EXPECT_EQ(value ? value->bytes() : "", values[index]);
-        EXPECT_EQ((*at)->getContents("/T"), (*at)->getContents("/T"));  // the same object
+        EXPECT_EQ((*at)->getContents("/T"), (*at)->getContents("/T"));  // each call returns the same object
         EXPECT_FALSE((*at)->getAcroformDic()->isModified());
     }
     EXPECT_EQ(std::distance(fields.begin(2), fields.end(2)), 1);
@@ -98,7 +98,7 @@ TEST(PDFAcroformList, GivesFullNamesAndWhatTheFieldAboveSays) {
                                       {u"Order.Deep.End", false}}) {
         EXPECT_EQ(fields.findTcontents(PDFString(std::u16string_view(name))), found);
     }
-    EXPECT_FALSE(fields.findTcontents(PDFString("Alone")));  // not UTF-16
+    EXPECT_FALSE(fields.findTcontents(PDFString("Alone")));  // only names in UTF-16 are found
 
     PDFAcroformList copy(fields);
     EXPECT_EQ(copy.size(), 7);
@@ -203,19 +203,20 @@ TEST(PDFAcroformList, InsertsAndErasesThroughUpdates) {
         Names names = before;
         names.push_back(u"new");
         EXPECT_EQ(updated.names(), names);
-        EXPECT_FALSE(updated.fields.erase(*field));  // of another list
+        EXPECT_FALSE(updated.fields.erase(*field));  // `field` belongs to another list
         EXPECT_TRUE(updated.fields.erase(**std::prev(updated.fields.end(0))));
 
         Opened erased(savedUpdate(updated.document));
         EXPECT_EQ(erased.names(), before);
         if (hasForm) {
-            EXPECT_TRUE(erased.fields.erase(**erased.fields.begin(0)));  // below two others
+            EXPECT_TRUE(erased.fields.erase(**erased.fields.begin(0)));  // a field below two others
             EXPECT_EQ(Opened(savedUpdate(erased.document)).names(), Names{});
         }
     }
 }
 
-// A field names its page by reference; here the page tree holds the page itself.
+// A field refers to its page by an object number. Here, the second page has no such number, because the page
+// tree holds the page itself.
 TEST(PDFAcroformList, InsertsOnAPageWithoutANumber) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[2] =

@@ -67,10 +67,10 @@ TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
         {"UTF-8", std::u16string(40, u'x'), std::u16string(32, u'x')},
         // 32 bytes would end within a character, so 33 are kept.
         {"UTF-8", std::u16string(12, u'山'), std::u16string(11, u'山')},
-        {"UTF-8", std::u16string(40, u'€'), std::u16string(32, u'€')},  // one byte each in a PDF
+        {"UTF-8", std::u16string(40, u'€'), std::u16string(32, u'€')},  // PDF stores each € in one byte
         {"UTF-8", u"", u""},
         {"WINDOWS31J", std::u16string(40, u'山'), std::u16string(16, u'山')},
-        // The encoding lacks these characters.
+        // The encoding lacks these characters. So the field also holds UTF-8, as far as there is room.
         {"WINDOWS31J", std::u16string(40, u'ä'), std::u16string(32, u'ä')},
         {"WINDOWS31J", u"x" + std::u16string(40, u'한'), u"x" + std::u16string(30, u'한')},
     };

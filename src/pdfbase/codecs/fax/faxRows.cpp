@@ -101,8 +101,8 @@ RowResult RowReader::readRowByAbove() {
     std::swap(row_, above_);
     const std::size_t changesAbove = above_.size();
     const auto above = [&](std::size_t index) { return index < changesAbove ? above_[index] : columns_; };
-    // `next` is the first change above that is right of the position and leads to the other colour. Changes
-    // to black have even indices.
+    // `next` is the index of a change in the row above: the first one that is right of the position and leads
+    // to the other colour. Changes to black have even indices.
     std::size_t next = passEqualChanges();
     row_.assign(above_.begin(), above_.begin() + static_cast<std::ptrdiff_t>(std::min(next, changesAbove)));
     // The position begins before the first pixel, because the row above may change at that pixel.

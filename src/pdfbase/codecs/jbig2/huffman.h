@@ -19,7 +19,7 @@ using PDF_Base::ByteView;
 struct HuffmanLine {
     enum Kind : std::uint8_t { NORMAL, LOWER, UPPER, OUT_OF_BAND };
 
-    int prefixLength = 0;  // 0: has no code
+    int prefixLength = 0;  // 0 when the line has no code
     int rangeLength = 0;
     std::int32_t rangeLow = 0;  // for LOWER: the highest number of a range that goes down
     Kind kind = NORMAL;
