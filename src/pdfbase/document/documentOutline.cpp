@@ -28,9 +28,9 @@ void PDFDocImpl::setWriteOutlineType(int type) {
     outline.editor.setTreatType(type);
 }
 
-// Prepares the bookmarks for a save. Unchanged bookmarks are written like any other object. When the whole
-// file is written, bookmarks that name a destination get the destination itself, but only if the name trees
-// of the document were read. See needNamedDestinations().
+// Prepares the bookmarks for a save. Unchanged bookmarks are written like any other object. A bookmark may
+// refer to its destination by a name. When the whole file is written, the destination itself replaces this
+// name, unless the document was loaded without its named destinations.
 void PDFDocImpl::prepareOutline(bool incremental) {
     const bool pagesDeleted = (pages.pageEditFlags & PageListState::PAGE_DELETED) != 0;
     if (outline.edited || pagesDeleted || outline.editor.getTreatType() != 0) {

@@ -33,7 +33,7 @@ std::optional<IndirectObj> SameNumbers::numberOf(const PDFIndirect& reference) c
 
 namespace {
 
-// Returns the bytes for which the escaped content of a literal string stands.
+// Takes the content of a literal string, and replaces each escape by the byte that it stands for.
 std::string withoutEscapes(std::string_view escaped) {
     const std::string text = "(" + std::string(escaped) + ")";
     ByteCursor cursor(text);

@@ -69,8 +69,8 @@ public:
     void writeIndirect(const IndirectObj& reference, PDFObject& object, std::string_view lastLineEnd = "\n");
 
     // Writes an object of another document in the same way. A stream whose content wasn't decoded keeps its
-    // filters, except for /Crypt filters, which belong to the other document's security. The white space in
-    // copies differs a little.
+    // filters, except for /Crypt filters, which belong to the other document's security. Copies have a little
+    // less white space than other objects.
     void writeCopy(const IndirectObj& reference, PDFObject& object);
 
     // Writes a value, and a blank behind it where one is needed. Writes nothing for a null pointer.

@@ -44,8 +44,8 @@ private:
     void passOn();
     void coverRest();
 
-    // How many of the bytes that were passed on last are kept for finish(). They stand in front of the area
-    // for new bytes.
+    // finish() needs the last bytes that were passed on. This many of them are kept, in front of the area for
+    // new bytes.
     static constexpr std::ptrdiff_t tail_ = 64;
     std::ostream* target_;
     std::vector<char> area_;

@@ -120,8 +120,8 @@ PDFIterator& PDFIterator::operator-=(unsigned steps) {
     return *this;
 }
 
-// Puts the nodes from `first` to `last` between `previous` and `next`. These nodes must be new or unlinked.
-// Null for `previous` or `next` means that there is no such neighbour.
+// Puts the nodes from `first` to `last`, which must be new or unlinked, between `previous` and `next`. Null
+// for `previous` or `next` means that there is no such neighbour.
 void PDFTree::link(Node* first, Node* last, Node* parent, Node* previous, Node* next) {
     for (Node* node = first; node; node = node == last ? nullptr : node->nextSibling) {
         node->parent = parent;
@@ -395,8 +395,8 @@ PDFTreeNodeTD* PDFTree::addChildren(const PDFIterator& it, const PDFIterator& fi
     if (!end) {
         return nullptr;
     }
-    // No node can be moved below itself. `above` is the target or a node above it: the one that has the same
-    // parent as the moved nodes. It must not be a moved node.
+    // A node can't be moved below itself. So the target must not be a moved node or stand below one. `above`
+    // goes up from the target until it has the same parent as the moved nodes. It must not be one of them.
     const Node* above = parent;
     while (above && above->parent != begin->parent) {
         above = above->parent;

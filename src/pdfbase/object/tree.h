@@ -11,8 +11,9 @@ struct PDFCORE_EXPORT PDFTreeNodeTD {
     PDFTreeNodeTD* parent = nullptr;  // null for a root
     PDFTreeNodeTD* firstChild = nullptr;
     PDFTreeNodeTD* lastChild = nullptr;
-    // A row of children begins and ends with null. The roots form a ring instead: the sentinel, an extra node
-    // that marks the end of the tree, stands between the last root and the first.
+    // The first child has no previous sibling, and the last child has no next one. The roots form a ring
+    // instead: the sentinel, an extra node that marks the end of the tree, stands between the last root and
+    // the first.
     PDFTreeNodeTD* prevSibling = nullptr;
     PDFTreeNodeTD* nextSibling = nullptr;
     PDFSmartPtr<PDFObject> object;
@@ -41,11 +42,11 @@ public:
     PDFIterator() = default;
     PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
     PDFIterator(const PDFIterator&) = default;
-    // The next two functions take the position of `other`, with one exception. `other` may walk along
-    // siblings and stand behind the last one. An iterator for pre-order then goes to the next node that is
-    // neither one of these siblings nor below one of them. For an assignment, the type before the assignment
-    // decides this; afterwards the iterator has the type of `other`.
+    // Takes the position of `other`. When `other` has walked along the children of a node and stands behind
+    // the last child, an iterator for pre-order stands on the first node behind all of these children and
+    // the nodes below them.
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
+    // Takes the position in the same way, still with its old type. Then it takes the type of `other`.
     PDFIterator& operator=(const PDFIterator& other);
 
     // Iterators are equal when they stand on the same node.
@@ -73,7 +74,7 @@ private:
 
     TreeNodeTypeE type_ = TREE_PRE_ORDER;
     PDFTreeNodeTD* node_ = nullptr;
-    PDFTreeNodeTD* parentNode_ = nullptr;  // the row's parent, even when node_ is behind the row
+    PDFTreeNodeTD* parentNode_ = nullptr;  // still set when a walk along siblings has passed the last one
     bool skipChildren_ = false;
 };
 
@@ -82,7 +83,7 @@ class PDFCORE_EXPORT PDFTree {
 public:
     PDFTree();
     explicit PDFTree(const PDFSmartPtr<PDFObject>& root);
-    explicit PDFTree(const PDFIterator& from);  // a copy of that subtree
+    explicit PDFTree(const PDFIterator& from);  // copies the node `from` and all nodes below it
     PDFTree(const PDFTree& other);
     PDFTree& operator=(const PDFTree& other);
     ~PDFTree();
@@ -95,34 +96,37 @@ public:
     PDFIterator begin(const PDFIterator& it) const;
     PDFIterator end(const PDFIterator&) const { return {}; }
 
-    PDFIterator setRoot(const PDFSmartPtr<PDFObject>& object);  // a new first root
+    PDFIterator setRoot(const PDFSmartPtr<PDFObject>& object);  // adds a root in front of the others
 
-    // When there is no such sibling, returns the null iterator, or end() for a root.
+    // The next two functions return the null iterator when there is no such sibling, or end() when `it`
+    // stands on a root.
     PDFIterator nextSibling(const PDFIterator& it) const;
     PDFIterator previousSibling(const PDFIterator& it) const;
     PDFIterator getChild(const PDFIterator& it, unsigned index) const;
     PDFTreeNodeTD* getParent(const PDFIterator& it) const;
 
     unsigned childrenSize(const PDFIterator& it) const;
-    unsigned siblingsSize(const PDFIterator& it) const;  // the node and its siblings behind it
+    unsigned siblingsSize(const PDFIterator& it) const;  // counts the node and the siblings behind it
     unsigned index(const PDFIterator& it) const;         // among its siblings
     int size() const;
     bool isValid(const PDFIterator& it) const;  // stands on a node with an object
 
-    // From here on, the functions that return a node return the new node, or the first node that was moved.
-    // They change nothing and return null when an iterator doesn't stand on a node although one is needed, or
-    // when a node would get below itself.
+    // From here on, a returned node is the new node, or the first node that was moved. A function changes
+    // nothing and returns null when an iterator doesn't stand on a node but has to, or when a node would be
+    // moved below itself.
     PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* appendChild(const PDFIterator& it) { return appendChild(it, PDFSmartPtr<PDFObject>()); }
-    PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFIterator& from);  // a copy of that subtree
+    // Appends a copy of the node `from` and of all nodes below it.
+    PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFIterator& from);
     // Inserts before `it`, or, when `it` is end(), behind the last root.
     PDFTreeNodeTD* insert(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* insertAfter(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* insertSubtree(const PDFIterator& it, const PDFIterator& from);
     PDFTreeNodeTD* insertAfterSubtree(const PDFIterator& it, const PDFIterator& from);
 
-    // Copies the siblings from `from` on with all nodes below them, and stops before `to`. Copies nothing
-    // when `to` is a node that doesn't follow `from` among the siblings.
+    // Copies `from` and the siblings between `from` and `to`, with all nodes below them. When `to` stands on
+    // no node, copies all siblings behind `from`. Copies nothing when `to` stands on a node that isn't a
+    // sibling behind `from`.
     PDFTree subtree(const PDFIterator& from, const PDFIterator& to) const;
     void subtree(PDFTree& tree, const PDFIterator& from, const PDFIterator& to) const;
 
@@ -130,14 +134,16 @@ public:
     void eraseChildren(const PDFIterator& it);
     void clear();
 
-    // Makes the children the siblings right behind their parent. Returns the node of `it`.
+    // Moves the children of a node up by one level, right behind the node. Returns the node of `it`.
     PDFTreeNodeTD* flatten(const PDFIterator& it);
     // Exchanges a node with its next sibling; the last root goes to the front.
     void swap(const PDFIterator& it);
-    // Both functions move nodes behind the last child of `it`. The first one moves all children of `from`,
-    // and returns the node of `it` when there are none. The second one moves the siblings from `first` on
-    // that stand before `last`. It moves nothing when `last` is a node that doesn't follow `first`.
+    // Moves all children of `from` behind the last child of `it`. Returns the node of `it` when `from` has no
+    // children.
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& from);
+    // Moves `first` and the siblings between `first` and `last` behind the last child of `it`. When `last`
+    // stands on no node, moves all siblings behind `first`. Moves nothing when `last` stands on a node
+    // that isn't a sibling behind `first`.
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& first, const PDFIterator& last);
 
 private:

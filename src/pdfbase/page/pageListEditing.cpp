@@ -74,8 +74,9 @@ std::optional<Place> findPlace(PDFDocImpl& document, int number) {
             found.push_back(i);
         }
     }
-    // A tree may name a page several times. The page list then has the page as often, and in the same order.
-    // If other nodes of a damaged tree name the page, too, its place can't be found.
+    // The /Kids of a node may name a page several times. The page list then has the page as often, and in the
+    // same order.
+    // In a damaged tree, the /Kids of several nodes may name the page. Then this function finds no place.
     const PageListState& pages = document.pages;
     const bool isOnlyPlace = found.size() == 1 && pages.isTreeSound;
     std::size_t earlier = 0, all = isOnlyPlace ? 1 : 0;

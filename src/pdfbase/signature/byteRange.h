@@ -45,8 +45,8 @@ PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(std::istream& fi
 
 // Returns the bytes of a signature dictionary's /Contents as the file has them, without decryption.
 // `signature` must have been read without decryption, too. Returns no value when there is no such string.
-// Returns an empty text when the string is an object of its own: such a string can't be a signature, and
-// thousands of dictionaries may share it.
+// Returns an empty text when the string is an object of its own. Such a string can't be a signature, and
+// copying it for each of thousands of dictionaries that refer to it would cost too much.
 PDFCORE_EXPORT std::optional<std::string> storedContents(PDFDocument& document,
                                                          const PDFDictionary& signature);
 

@@ -40,9 +40,9 @@ public:
     // `digestKind` is a number for quillmark::digestByKind().
     [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
     [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
-    // Returns the unfinished digest of the content that signContent() has just signed. Null when somebody has
-    // made the content so that it has the same SHA-1 digest as another content: code that judges the
-    // signature then has to read the content itself.
+    // Returns the digest of the content that signContent() has just signed. With this digest, the signature
+    // can be judged without reading the content again; see SignedData::useDigest(). Returns null when
+    // somebody has made the content so that it has the same SHA-1 digest as another content.
     quillmark::DigestContextOwner takeContentDigest() { return std::move(contentDigest_); }
     [[nodiscard]] int signFile(const char* path, int digestKind);
 
@@ -92,7 +92,7 @@ private:
     using CertificateList = std::optional<std::vector<CryptoHandle>>;
 
     int fail(const char* text);
-    // Returns the filter to which the signed bytes must be written. Returns null on failure.
+    // Returns the BIO to which the caller must write the bytes to sign. Returns null on failure.
     quillmark::BioOwner startSignature(int digestKind);
     int finishSignature(BIO* content);
     int embedToken(std::string_view token);

@@ -66,7 +66,7 @@ TEST_F(ClientCommand, EachErrorHasItsText) {
         {"-cert -certfile @out", "証明書取得エラー。\n", 1, {ClientUi::noWindow}},
         {"-cert -certfile @no/folder", writingFailure, 1, {0}},
         {"-cert -certfile /dev/full", writingFailure, 1, {0}},
-        {"-cert -certfile @MY/new", writingFailure, 1, {0}},  // the folder of the keys
+        {"-cert -certfile @MY/new", writingFailure, 1, {0}},  // the output must not go to the key store MY
         {"-sign other", "署名データ処理の不明引数エラー。\n"},
         {"-sign", "引数 -pkcs7 <outfile> を指定して下さい。\n"},
         {"-sign -pkcs7 @out", "引数 -target <infile> を指定して下さい。\n"},
@@ -146,8 +146,8 @@ TEST_F(ClientCommand, WithoutADisplayThereIsNoCertificate) {
     }
 }
 
-// The entries of other programs stay as they are. Desktops can start WynAxClient although the name of its
-// folder has a blank and a "$".
+// The desktop entries of other programs stay as they are. A desktop can start WynAxClient even from a folder
+// whose name has a blank and a "$".
 TEST_F(ClientCommand, RegistersAndLeavesNothing) {
     const EnvironmentVariable data("XDG_DATA_HOME", file("data"));
     const EnvironmentVariable config("XDG_CONFIG_HOME", file("config"));

@@ -56,7 +56,8 @@ TEST(Saving, ANewDocumentAsOftenAsAsked) {
     EXPECT_TRUE(first.ends_with("%%EOF\r\n"));
     expectClean(first);
     addMark(document, "second");
-    for (const bool incremental : {true, false}) {  // there is no source to add to
+    // A new document has no source that an update could add to. So each save writes all of it.
+    for (const bool incremental : {true, false}) {
         const std::string again = saved(document, incremental);
         expectClean(again);
         EXPECT_NE(again.find("/Type /Catalog"), std::string::npos);
@@ -125,7 +126,8 @@ TEST(Saving, LeavesOutContentsThatAreMissing) {
     }
 }
 
-// Some viewers don't follow objects that are nothing but references.
+// Some viewers don't follow an object that is only a reference to another object. So the save writes a copy
+// of the other object in its place. The save fails when such copies would make the file huge.
 TEST(Saving, WritesWhatAnObjectNamesUnlessThatIsEndless) {
     for (const int names : {20, 1300}) {
         PdfBuilder pdf = PdfBuilder::withPages(1);
@@ -171,7 +173,7 @@ TEST(Saving, AnUpdateHoldsWhatChanged) {
         expected = {3, 5};
         EXPECT_EQ(known(updated([](OpenDocument& open) { open.dictionary(3)->setValue("/Rotate", 90); })),
                   expected);
-        // Emptied objects must hide the old ones.
+        // An emptied object must be in the update, too. Otherwise its old version would still count.
         EXPECT_EQ(known(updated([](OpenDocument& open) { open.dictionary(3)->clear(); })), expected);
     }
 }
@@ -196,8 +198,8 @@ TEST(Saving, AContentWithAWrongLengthAsOftenAsAsked) {
 
 TEST(Saving, DecodedContentsStayReadable) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
-    // Two rows of three bytes, the second as difference to the first (PNG "up").
     pdf.objects[4] = streamObject("/Filter/ASCIIHexDecode", "30206720302030203130302031303020726520660A>");
+    // Two rows of three bytes. Each row is stored as its difference to the row above (PNG "up").
     pdf.objects[5] =
         streamObject("/Filter[/ASCIIHexDecode/FlateDecode]/DecodeParms[null<</Predictor 12/Columns 3>>]",
                      "789C634A4C4A6662646404000708012E>");
@@ -298,8 +300,8 @@ TEST(Saving, RefusesWhatCannotBe) {
 TEST(Saving, VersionsOnlyRise) {
     const struct {
         const char* asked;
-        const char* whole;   // the header
-        const char* update;  // what the catalog of an update says
+        const char* whole;   // the first line of a file that is written whole
+        const char* update;  // /Version in the catalog of an update; null when there is none
     } cases[] = {
         {"", "%PDF-1.5\n", nullptr},        {"%PDF-1.4", "%PDF-1.5\n", nullptr},
         {"PDF-1.4", "%PDF-1.5\n", nullptr}, {"%PDF-1.7", "%PDF-1.7\n", "/1.7"},
@@ -402,7 +404,7 @@ TEST(Saving, NoNewObjectHasANumberThatTheFileRefersTo) {
     }
 }
 
-// Viewers find references in object streams that we don't read.
+// Viewers may read an object stream that we don't read, and find references in it.
 TEST(Saving, NoNewObjectHasANumberThatAnOddObjectStreamRefersTo) {
     const struct {
         const char *what, *type;

@@ -98,7 +98,7 @@ TEST(CallbackStream, TellsFailuresAndStaysInItsBlock) {
     target.accepts = false;
     stream << 'x';
     EXPECT_FALSE(stream.finish());
-    // The test goes on writing although the stream has failed, byte by byte and in blocks.
+    // An application may go on writing after a failure. The stream must then not write beyond its buffer.
     const std::string rest = numbers(10000);
     stream << rest;
     EXPECT_TRUE(stream.bad());

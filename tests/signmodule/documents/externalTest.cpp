@@ -176,7 +176,7 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
     }
     EXPECT_EQ(addTimeStamp(dummy, "http://127.0.0.1:1/").code, WYN_ERROR_ADD_TIME_STAMP);
 
-    // A copy of the module accepts no other signers than the module itself.
+    // A copy of the module expects the same signer as the module.
     for (const auto& [expected, code] :
          {std::pair(&TestPki::secondSigner(), -175), {&TestPki::signer(), 0}}) {
         const std::string certificate = expected->certificateDer();
@@ -184,7 +184,7 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
         signer.setX509Data(certificate.data(), certificate.size());
         WynModuleImpl::getWynModuleImplPtr(module)->expectSigner(signer);
         WynModule copy(module);
-        copy = WynModule();  // this one expects no signer: the copy keeps its expected signer
+        copy = WynModule();  // a module that expects no signer doesn't change whom `copy` expects
         std::istringstream input(dummy), data(signature);
         std::ostringstream output;
         EXPECT_EQ(copy.makeEmbed(input, output, data, nullptr, nullptr), code);
@@ -219,7 +219,8 @@ TEST_F(SignElsewhere, AddsATimeStamp) {
     const Written changed = addTimeStamp(replaced(signedFile, "/Reason", "/Season"), server.address());
     EXPECT_EQ(changed.code, WYN_ERROR_ADD_TIME_STAMP);
     EXPECT_TRUE(changed.bytes.empty());
-    // The stamp would break a later signature, which stands in a field of the wrong kind.
+    // The second signature covers the first one, so a time stamp in the first one would break it. The second
+    // signature counts even when its field has the wrong type.
     std::string twice = sign(signedFile, u"Second");
     twice.replace(twice.rfind("/FT /Sig"), 8, "/FT /Btn");
     EXPECT_EQ(addTimeStamp(twice, server.address()).code, WYN_ERROR_ADD_TIME_STAMP);
@@ -428,13 +429,15 @@ protected:
 
 }  // namespace
 
-// A full disk is never a success, whichever way the output goes.
+// When the disk is full, the module reports a failure, whether it writes to a stream or calls the caller's
+// LxNNStreamIO.
 TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
     const TimeStampServer server;
     const std::string file = sign(plain);
     const std::string stamped = addTimeStamp(file, server.address()).bytes;
     SigningJob job(certificateOf(TestPki::signer()));
-    job.settings.sigField = WynSigField();  // invisible: a drawn time would change the size each second
+    // The signature is invisible. A visible one would show the time, so its size would change each second.
+    job.settings.sigField = WynSigField();
     job.settings.sigField.name = u"New";
     WynSignInfo stamp;
     stamp.timestampType = 1;
@@ -532,7 +535,7 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
         EXPECT_FALSE(module.getErrorMessage().empty());
     }
 
-    // A result in the stream from which the document is read would mix with the document.
+    // The result can't go to the stream that the document is read from: it would damage the document.
     std::stringstream both(stamped);
     EXPECT_EQ(module.clearDigSig(both, both, -1, nullptr, nullptr), -498);
     EXPECT_EQ(both.str(), stamped);

@@ -51,8 +51,8 @@ void RowWriter::writeRowByAbove(const Changes& row, const Changes& above) {
     const auto placeIn = [this](const Changes& changes, std::size_t index) {
         return index < changes.size() ? changes[index] : columns_;
     };
-    // The indices of the next changes, in this row and in the row above, that lead from the current colour to
-    // the other.
+    // `next` is the index of the next change in this row, and `nextAbove` that of the next change in the row
+    // above. Both changes lead from the current colour to the other.
     std::size_t next = 0;
     std::size_t nextAbove = 0;
     std::int32_t position = -1;
@@ -60,8 +60,8 @@ void RowWriter::writeRowByAbove(const Changes& row, const Changes& above) {
         const Code code = modeCodes[static_cast<std::size_t>(mode)];
         write(code.bits, code.length);
     };
-    // Whether the row above has a change, a little further right, that is at most 3 pixels away from
-    // `change`. Only then the mode PASS is used to get there.
+    // Tells whether the mode PASS is worth using. This is so when one of the next changes in the row above is
+    // at most 3 pixels away from `change`, because a short code can then stand for `change`.
     const auto passesTowards = [&](std::int32_t change) {
         std::size_t other = nextAbove + 3;
         for (int seen = 1; seen < 5 && placeIn(above, other) < change; ++seen) {

@@ -26,7 +26,7 @@ private:
     int waitingBits_ = 0;
 };
 
-// Lists the changes of a row whose 1 bits are white.
+// Lists the places where the colour of a row changes. In `bytes`, a 1 bit is a white pixel.
 void findChanges(ByteView bytes, std::int32_t columns, Changes& row);
 
 }  // namespace PDF_Base::fax
