@@ -89,7 +89,8 @@ Box drawBorder(PDFContentByte& canvas, const WidgetFrame& frame, const Box& box)
 
 // --- contents
 
-// Draws a pen nib with its tip in the lower left. The slit, and the hole at the end of the slit, stay open.
+// Draws a pen that points to the lower left. The slit in its tip, and the hole at the end of the slit, aren't
+// filled.
 void drawPen(PDFContentByte& canvas, const Box& box) {
     const float size = 0.9F * std::min(box.width(), box.height());
     constexpr float turn = 0.7071F;
@@ -139,7 +140,7 @@ AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& app
                                               Rectangle(left.left, left.bottom, left.right, left.top, 0)));
     }
     if (!hasName && appearance.lines.empty()) {
-        return {};  // without looking for fonts
+        return {};  // there is no text, so no fonts are needed
     }
     TextFonts fonts(appearance.fontFamily, appearance.fontWeight);
     AppearanceFlaws flaws;

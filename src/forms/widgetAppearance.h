@@ -56,12 +56,15 @@ void drawText(PDF_Base::PDFContentByte& canvas, const PDF_Base::PL_ColorTD& colo
 // shownText().
 struct WidgetAppearance : WidgetFrame {
     bool hasPen = false;
-    PDF_Base::Mark* graphic = nullptr;      // stands in the left half, or everywhere when there are no lines
-    icu::UnicodeString name;                // shown large when there is no graphic
-    std::vector<icu::UnicodeString> lines;  // stand in the right half, or everywhere without graphic and name
-    std::u16string fontFamily;              // empty: the usual font
+    // The left half shows the graphic, or the name when there is no graphic. The right half shows the lines.
+    // When one half would be empty, the other gets the whole place.
+    PDF_Base::Mark* graphic = nullptr;
+    icu::UnicodeString name;
+    std::vector<icu::UnicodeString> lines;
+    std::u16string fontFamily;  // empty: the usual font
     int fontWeight = 400;
-    float fontSize = 0;  // 0: as large as fits
+    // 0 means as large as fits, but at most 36 points for the name and 12 points for the lines.
+    float fontSize = 0;
     PDF_Base::PL_ColorTD textColor;
 };
 

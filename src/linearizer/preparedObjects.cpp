@@ -183,7 +183,8 @@ std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
         if (!isPresent(reference ? (number ? contents_.load(*number).get() : nullptr) : value.get())) {
             continue;
         }
-        if (!reference && (i == 0 || textLength(*value) > longestRepeated)) {  // one object for all pages
+        if (!reference && (i == 0 || textLength(*value) > longestRepeated)) {
+            // The value becomes an object that the pages below the node share.
             value = makeObject<PDFIndirect>(contents_.add(*value));
         }
         if (place == above) {
@@ -241,7 +242,8 @@ PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const Pag
     if (place.parent != IndirectObj()) {
         const auto parent = makeObject<PDFIndirect>(place.parent);
         if (const auto* const old = objectAs<PDFIndirect>(page.getValueOf("/Parent"))) {
-            parent->setDoc(old->getDoc());  // the page may come from another document
+            // Without this, the reference in a page from another document would lead into that document.
+            parent->setDoc(old->getDoc());
         }
         change("/Parent", parent);
     }

@@ -58,7 +58,7 @@ public:
     // Without a date (a negative year), signing takes the current time.
     QmDateInfo* getSigDate() const;
     void setSigDate(const QmDateInfo& date);
-    std::string getSigDateStr() const;  // "20240131093005+0900"
+    std::string getSigDateStr() const;  // such as "20240131093005+0900"
     char* getSigDateStr(char* buffer, int size) const;
     // Give the offset and the length of the signed bytes in front of the signature, and then of those behind
     // it. The function with `int` gives the largest int in place of a larger number.
@@ -98,7 +98,7 @@ public:
     void setBorderWidth(float width);
     int getBorderPatternCounter() const;
     float* getBorderPattern(float* values, int count) const;
-    void setBorderPattern(const float* values, int count);  // at most 256
+    void setBorderPattern(const float* values, int count);  // keeps at most 256 values
     // What a visible signature shows, as a sum: 1 name, 2 date, 4 reason, 8 location, 16 issuer, 32 labels in
     // front of these texts, 64 a picture of a pen behind them.
     int getDisplayInfo() const;
@@ -107,7 +107,7 @@ public:
     char* getFontName(char* buffer, int size) const;
     void setFontName(std::string& name);
     void setFontName(const char* name);
-    float getFontSize() const;  // 0: as large as fits
+    float getFontSize() const;  // 0: the size is chosen so that the text fits
     void setFontSize(float size);
     int getFontWeight() const;
     void setFontWeight(int weight);
@@ -121,7 +121,7 @@ public:
     void setImportPdf(const char* path, int page);
     void setBackImage(std::string path);  // no effect: kept, but not drawn
     void setBackImage(const char* path);
-    // The pictures can't be read: the next three functions write nothing and return false.
+    // The next three functions write nothing and always return false.
     bool getBackImage(std::ostream& output) const;
     bool getImage(std::ostream& output) const;
     bool getImportPdf(std::ostream& output) const;

@@ -191,7 +191,7 @@ void findOpenPage(PDFDocImpl& document, PDFDictionary* root) {
     }
 }
 
-// Goes through name trees, and hands out each name with its value.
+// Goes through name trees, and calls `visit` with each name and its value.
 class NameWalk {
 public:
     explicit NameWalk(PDFDocument* document) : document_(document), walk_(document) {}

@@ -42,8 +42,8 @@ bool loadPageTree(PDFDocImpl& document);
 std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document);
 
 // Returns the numbers of the objects that hold the document together: the catalog and whatever else the
-// trailer names, and the page tree with its pages. A damaged file may also name them as something else, such
-// as an annotation of a deleted page. They must stay even then.
+// trailer names, and the page tree with its pages. A damaged file may also list such an object elsewhere,
+// for example as an annotation of a deleted page. A save must not leave it out with that page.
 std::set<IndirectObj> frameOf(PDFDocImpl& document);
 
 }  // namespace PDF_Base

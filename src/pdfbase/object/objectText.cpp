@@ -49,7 +49,7 @@ private:
 
     ByteCursor& cursor_;
     int depth_ = 0;
-    bool tooDeep_ = false;  // ends all enclosing objects
+    bool tooDeep_ = false;  // if true, the enclosing objects can't be read either
 };
 
 bool TextParser::object(PDFSmartPtr<PDFObject>& result) {

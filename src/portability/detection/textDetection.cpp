@@ -41,7 +41,8 @@ constexpr Mark marks[] = {
 
 TextBlock::Content contentOf(std::span<const std::uint8_t> block) {
     if (block.size() % sizeof(Bytes) != 0) {
-        return TextBlock::anything;  // the end of a text
+        // Only the last block of a text can have such a length. Its bytes aren't checked here.
+        return TextBlock::anything;
     }
     Bytes controls{};
     Bytes all{};

@@ -17,14 +17,14 @@ namespace {
 
 constexpr InputFailures<WynErrCode> inputFailures{WYN_ERROR_INSPECT_INPUT, WYN_ERROR_INSPECT_INPUT};
 
-// Runs `work` with the signature of a version.
+// Runs `work` with one signature. `version` is its number; the oldest signature has version 1.
 template <typename Work>
 WynErrCode inspect(const InputPdf& pdf, int version, Work&& work) {
     return withSignature(pdf, version, inputFailures, WYN_ERROR_NO_SUCH_SIGNATURE, work);
 }
 
-// Runs `work` with the signature of a version, for operations that hand out a part of the signature. A
-// version below 0 means the newest signature.
+// Does the same for operations that write a part of the signature. Here, a version below 0 means the newest
+// signature.
 template <typename Work>
 WynErrCode extract(const InputPdf& pdf, int version, Work&& work) {
     return withPdf(pdf, inputFailures, [&](OpenedPdf& opened) {

@@ -156,7 +156,8 @@ TEST_F(Dom, AWalkEndsWhenItsNodeHasLeftTheTree) {
     EXPECT_FALSE(position.hasNextNode());
 }
 
-// Random changes of a tree have to give the same as changes of plain lists.
+// Makes the same random changes to a tree and to plain lists. Both must always have the same nodes in the
+// same order.
 TEST_F(Dom, ChangesGiveTheTreeThatTheyShould) {
     std::mt19937 random(3);
     constexpr std::size_t count = 12;

@@ -140,7 +140,8 @@ TEST(Properties, InTheCodePageOfTheSet) {
             }
         }
     }
-    // When a set names no known code page, its texts are in Shift_JIS, or in what the caller says.
+    // When a set names no known code page, OleSummaryInformation reads its texts as Shift_JIS. For
+    // SummaryInfo(), the caller gives the code page or the language of such texts.
     const std::string set = buildProperties({{2, textValue(iconvText("UTF-8", "CP932", japanese))}});
     EXPECT_EQ(Summary(set).get(2), japanese);
     const std::string unknown =
@@ -189,7 +190,8 @@ TEST(Properties, ThatAreNotGiven) {
         const Summary broken(damaged);
         EXPECT_EQ(broken.result, -1) << offset;
         EXPECT_EQ(broken.get(2), expected) << offset;
-        // The last case claims a second section. It has another format, so the summary passes over it.
+        // In the last case, the set claims to have a second section. SummaryInfo() ignores this section,
+        // because it has another format.
         EXPECT_EQ(summaryOf({{u"\5SummaryInformation", damaged}}, 5000).code,
                   offset == 24 ? SUMMARY_DONE : SUMMARY_DAMAGED)
             << offset;

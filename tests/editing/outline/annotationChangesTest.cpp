@@ -249,7 +249,7 @@ TEST(AnnotationChanges, Borders) {
         {border(AnnotBaseData::BORDER_ARRAY, BORDER_STYLE_SOLID, 1, {}), "", "[0.000000 0.000000 1.000000]"},
         {border(AnnotBaseData::BORDER_DICTIONARY, BORDER_STYLE_UNDERLINE, 0, {}), "<</S /U /Type /Border >>",
          ""},
-        {{}, "<</Type /Border /W 0.000000 >>", ""},  // without the entry, viewers would draw a border
+        {{}, "<</Type /Border /W 0.000000 >>", ""},  // without "/W 0", viewers would draw a border
     };
     for (const auto& c : cases) {
         OpenEditor open(PdfBuilder::withPages(1).build());
@@ -401,7 +401,7 @@ TEST(AnnotationChanges, MarkingsAndFigures) {
 
     EXPECT_TRUE(create(ANNOT_CIRCLE).setSquareCircleData({{0, 1, 0}}));
     EXPECT_FALSE(create(ANNOT_TEXT).setSquareCircleData({{0, 1, 0}}));
-    EXPECT_EQ(open.editor.findFirstAnnot(1).getAnnot(), nullptr);  // finds no markings or figures
+    EXPECT_EQ(open.editor.findFirstAnnot(1).getAnnot(), nullptr);  // the search ignores markings and figures
     EXPECT_TRUE(open.editor.deleteAllAnnots(1));
     for (const char* const subtype : {"/Highlight", "/Ink", "/Line", "/Circle"}) {
         EXPECT_THAT(open.write(), HasSubstr(subtype));
@@ -415,7 +415,8 @@ TEST(AnnotationChanges, OfMarkingsAndFiguresAreSeen) {
     const struct {
         const char* what;
         const char* entries;
-        std::function<bool(Record&, bool)> write;  // writes the same values again, or others
+        // Writes changed values if the second argument is true, and otherwise the same values again.
+        std::function<bool(Record&, bool)> write;
     } cases[] = {
         {"corners", "/Highlight/QuadPoints[1 2 3 4 5 6 7 8]",
          [](Record& r, bool isChanged) {

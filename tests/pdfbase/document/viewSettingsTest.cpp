@@ -102,7 +102,8 @@ TEST(ViewSettings, OpenAction) {
     EXPECT_EQ(catalogEntry(plain.document, "/OpenAction"), "");
     plain.document.setPageNo(2);
     EXPECT_FALSE(plain.document.getPageNo(number));
-    // The page's reference is copied into another document here, so it becomes null.
+    // catalogEntry() copies the action into another document, which lacks the page. So the reference to the
+    // page becomes null.
     EXPECT_EQ(catalogEntry(plain.document, "/OpenAction"), "<</D [ null /XYZ null null null ] /S /GoTo >>");
 
     const struct {

@@ -16,14 +16,14 @@ TEST(SharedPictures, GoWithTheirPages) {
         std::string pageEntries;
         const char* contents;  // of the first page
         bool isReadable = true;
-        const char* resources = "";  // of a form on it
+        const char* resources = "";  // of the form "/A", which the first page draws
     };
     const Case cases[] = {
         {"", "/Resources 50 0 R", "/A Do /C Do"},
         {"", "/Resources<</XObject 51 0 R>>", "/A Do /C Do"},
         {"", "/Resources<</XObject" + list + ">>", "/A Do/C Do"},
         {"/Resources<</XObject" + list + ">>", "", "/A Do /C Do"},
-        {"", "/Resources 50 0 R", "/A Do /#43 Do", false},  // an escape
+        {"", "/Resources 50 0 R", "/A Do /#43 Do", false},  // when a name has an escape, all pictures stay
         {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</ProcSet[/PDF]>>"},
         {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</XObject<</X 62 0 R>>>>"},
     };
@@ -44,7 +44,7 @@ TEST(SharedPictures, GoWithTheirPages) {
         pdf.objects[8] = streamObject("", "");
         pdf.objects[50] = "<</XObject 51 0 R>>";
         pdf.objects[51] = list;
-        pdf.objects[60] = form(row.resources, "/D Do %first");  // uses the resources of the page
+        pdf.objects[60] = form(row.resources, "/D Do %first");  // its own resources lack "/D"
         pdf.objects[61] = form("/Resources<</XObject<</A 66 0 R>>>>", "/A Do %second");
         pdf.objects[62] = form("/Resources<<>>", "%both");
         pdf.objects[63] = form("/Resources<<>>", "%in-first");
