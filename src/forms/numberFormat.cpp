@@ -50,7 +50,7 @@ void round(Number& number, std::size_t decimals) {
 }
 
 // The arguments of a script that is one call of the function: "AF...(1, "EUR", true);" gives 1, EUR and true.
-// Nothing for all other scripts.
+// The result is empty for all other scripts.
 std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16string_view function) {
     constexpr std::u16string_view blanks = u" \t\r\n";
     script.remove_prefix(std::min(script.find_first_not_of(blanks), script.size()));
@@ -71,7 +71,7 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
             arguments.back() += static_cast<char16_t>(unit);
             at += 5;
         } else if (c == u'\\') {
-            return {};  // another escape
+            return {};  // other escapes aren't understood
         } else if (c == quote) {
             quote = 0;
         } else if (quote != 0) {
@@ -79,7 +79,7 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
         } else if (c == u'"' || c == u'\'') {
             quote = c;
         } else if (c == u'(' || c == u')') {
-            return {};  // more than one call
+            return {};  // the script has more than one call
         } else if (c == u',') {
             arguments.emplace_back();
         } else if (blanks.find(c) == blanks.npos) {
@@ -89,8 +89,8 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
     return arguments;
 }
 
-// An argument that is a number of one or two digits, such as the number of decimals; nothing for anything
-// else.
+// Reads an argument that is a number of one or two digits, such as the number of decimals. There is no value
+// for any other argument.
 std::optional<std::size_t> smallNumber(std::u16string_view digits) {
     const bool isSmall = !digits.empty() && digits.size() <= 2 && std::ranges::all_of(digits, isDigit);
     return isSmall ? std::optional<std::size_t>(std::stoul(std::string(digits.begin(), digits.end())))
@@ -101,8 +101,8 @@ bool hasDecimalComma(std::size_t style) {
     return style == 2 || style == 3;
 }
 
-// The number in one of the five styles of the functions: 1,234.56 or 1234.56 or 1.234,56 or 1234,56 or
-// 1'234.56
+// Writes the number in the style that the script chooses by a number from 0 to 4: 1,234.56 or 1234.56 or
+// 1.234,56 or 1234,56 or 1'234.56
 std::u16string written(const Number& number, std::size_t style) {
     constexpr std::u16string_view separators[] = {u",", u"", u".", u"", u"'"};
     std::u16string text;

@@ -21,8 +21,8 @@ using PDF_Base::inOrderOfPage;
 namespace {
 
 constexpr float sizeStep = 0.25F;
-// A text can be larger when its words are broken. Words stay whole only if the text still reaches at least
-// this part of the larger size.
+// A text can be larger when its words are broken. Words stay whole if the text still reaches at least this
+// part of the larger size.
 constexpr float unbrokenShare = 0.6F;
 
 bool isBlank(char16_t unit) {
@@ -40,10 +40,10 @@ struct Piece {
 
 struct Paragraph {
     UnicodeString text;
-    std::vector<int> widths;  // the width of each unit; 0 for the second half of a character
+    std::vector<int> widths;  // the width of each UTF-16 unit; 0 for the second half of a character
     std::vector<Piece> pieces;
     UBiDiLevel direction = 0;
-    int indent = 0;  // the number of wide blanks that begin the paragraph
+    int indent = 0;  // the number of wide Japanese blanks (U+3000) at the beginning
 };
 
 int sumOf(const std::vector<int>& widths, int begin, int end) {
@@ -131,7 +131,7 @@ struct Wrapped {
     std::vector<UnicodeString> lines;
     bool isComplete = true;
     bool hasBrokenWords = false;
-    bool hasPartedWords = false;  // some line ends within a word, where that is allowed
+    bool hasPartedWords = false;  // a line ends within a word where that is usual, such as behind a hyphen
 };
 
 // Divides the paragraphs into lines. With `keepsWords`, a word that could be divided, such as a word with a
@@ -200,8 +200,9 @@ std::size_t wholeLines(float height, const TextBlock& block) {
     return 1 + static_cast<std::size_t>(std::max(room, 0.0F) / TextBlock::lineDistance);
 }
 
-// Returns the largest size at which the text fits, or one below the smallest size when there is none. Only a
-// few sizes are tried, so a text that fits in one size must also fit in all smaller ones.
+// Returns the largest size at which the text fits. When it fits at no size, the result is smaller than
+// `sizes.smallest`. Only a few sizes are tried, so a text that fits in one size must also fit in all smaller
+// ones.
 template <typename Fits>
 float largestFitting(const FontSizes& sizes, const Fits& fits) {
     const auto sizeAfter = [&](int steps) { return sizes.largest - sizeStep * static_cast<float>(steps); };
@@ -254,7 +255,8 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
         TextBlock block{{}, size, isTall};
         return wrapped(block).isComplete;
     };
-    // A smaller text may need more lines when words stay whole, or when a paragraph begins with blanks.
+    // In a smaller size, the text may need more lines when words stay whole, or when a paragraph begins with
+    // blanks. Then all sizes are tried, from the largest down.
     const bool isSteady = !sizes.keepsWords && std::ranges::none_of(texts, [](const UnicodeString& text) {
         return text.startsWith(UnicodeString(u' '));
     });
@@ -266,7 +268,7 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
             return *compromise;
         }
         if (compromise && lineWidth(size) < widest) {
-            continue;  // words would be broken here, too
+            continue;  // words would be broken in this size, too
         }
         TextBlock block{{}, size, isTall};
         const Wrapped text = wrapped(block);
@@ -290,7 +292,7 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
 }
 
 TextBlock inOneLine(const UnicodeString& text, TextFonts& fonts, float size) {
-    constexpr float widest = 1'000'000;  // times the size
+    constexpr float widest = 1'000'000;  // as a multiple of the font size
     return fitText({text}, fonts, widest * size, size, {size, size, true});
 }
 

@@ -19,7 +19,7 @@ using PDF_Base::TextFonts;
 struct TextBlock {
     std::vector<icu::UnicodeString> lines;
     float size = 0;
-    bool isTall = false;  // the text has characters that English doesn't use, which may be taller
+    bool isTall = false;  // the text has characters beyond ASCII, which may be taller
     bool isCut = false;   // the text doesn't fit, and its last lines may be missing
 
     float height() const;
@@ -42,7 +42,7 @@ struct FontSizes {
 
 // Wraps the paragraphs in the largest size at which they fit, or in a smaller size that keeps words whole. If
 // the paragraphs don't even fit in the smallest size, the block has this size and may lack the last lines.
-// A paragraph keeps the wide blanks that it begins with.
+// A paragraph keeps the wide Japanese blanks (U+3000) that it begins with.
 TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
                   float height, FontSizes sizes);
 

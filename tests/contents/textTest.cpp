@@ -115,13 +115,13 @@ TEST(Text, showsInOtherFontsWhatItsOwnLacks) {
         bool embed;
         icu::UnicodeString text;
         std::string shown;
-        bool isBehindAnother = false;  // setFontAndSize() has set another font
+        bool isBehindAnother = false;  // setFontAndSize() sets another font after setFont()
     } cases[] = {
         {u"Helvetica", 400, false, u"Łódź\tDvořák\u200B 契約 α", "Łódź Dvořák 契約 α\n\n\f"},
         {u"Helvetica", 400, false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f", true},
         {u"Liberation Sans", 400, false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},
         {u"Liberation Sans", 700, false, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},
-        {u"Nimbus Roman", 400, true, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},  // with CFF outlines
+        {u"Nimbus Roman", 400, true, u"Łódź Dvořák", "Łódź Dvořák\n\n\f"},  // this font has CFF outlines
     };
     for (const auto& one : cases) {
         OpenDocument file(PdfBuilder::withPages(1).build());
@@ -155,7 +155,7 @@ TEST(Text, showsInOtherFontsWhatItsOwnLacks) {
 
 TEST(Text, measuresAndAligns) {
     TextForm text;
-    // Helvetica: "a" and "b" are 556 thousandths wide, a blank 278.
+    // In Helvetica, "a" and "b" are 556 thousandths of the font size wide, and a blank is 278 wide.
     EXPECT_FLOAT_EQ(text.form.getEffectiveStringWidth(u"a b "), 16.68F);
     text.form.setWordSpacing(2);
     EXPECT_FLOAT_EQ(text.form.getEffectiveStringWidth(u"a b "), 18.68F);
@@ -210,8 +210,8 @@ TEST(Text, imitatesItalicAndBold) {
 struct Dots {
     int width = 0;
     std::vector<bool> black;
-    std::vector<int> columns;  // black dots in each
-    long ink = 0;              // also of gray dots
+    std::vector<int> columns;  // the number of black dots in each column
+    long ink = 0;              // the darkness of all dots together, also of gray ones
 };
 
 // The page as it looks with 144 dots per inch, which means two dots per point.
@@ -294,7 +294,8 @@ TEST(Text, looksBoldAndLeansAtItsPlace) {
     const auto last = static_cast<std::ptrdiff_t>(2 * (20 + 5 * 14.44 + 1));
     EXPECT_TRUE(
         std::equal(plain.columns.begin() + last, plain.columns.end(), leaning.columns.begin() + last));
-    // Each letter "H" is 14 points high. Slanting moves its top 3 points to the right, which are 6 dots.
+    // Slanting moves each row of dots to the right by 0.213 of its height above the base line. A letter "H"
+    // is 28 dots high, so the row `top`, 25 dots above `foot`, still goes through it.
     const auto firstBlack = [](const Dots& dots, int row) {
         const auto begin = dots.black.begin() + row * dots.width;
         return std::find(begin, begin + dots.width, true) - begin;

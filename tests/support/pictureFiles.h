@@ -20,12 +20,13 @@ inline constexpr int pictureRows = 23;
 // A picture file made by another program, and how others read it.
 struct PictureFile {
     std::string name;
-    std::string source;  // PNM
+    std::string source;  // the picture as PNM
     Pipeline makes;
     Pipeline reads;     // turns the file into PNM again
     int tolerance = 0;  // the largest allowed difference between two readers, for samples from 0 to 255
 
     std::string bytes() const { return runPipeline(makes, source); }
 };
-// Picture files of all five formats, made with many different options. None is transparent.
+// Picture files in the formats BMP, GIF, JPEG, PNG and TIFF, made with many different options. None is
+// transparent.
 std::vector<PictureFile> pictureFiles();

@@ -89,11 +89,11 @@ private:
         LxName prefix;
         LxName name;
         LxName namespaceUri;
-        std::size_t valueStart;  // in values_
+        std::size_t valueStart;  // the place in `values_` where the value begins
         std::size_t valueEnd;
     };
     struct Reference {
-        LxName entity;  // none for a character, and for a malformed reference
+        LxName entity;  // empty for a reference to a character, and for a malformed reference
         char32_t character = 0;
     };
 
@@ -185,7 +185,7 @@ private:
     bool isSubset_ = false;  // this parser reads an external DTD, not a document
     Reference reference_;
 
-    std::u16string text_;         // the text of the event, behind the text that next() has already collected
+    std::u16string text_;         // the text that next() has collected so far, then the text of the event
     std::size_t tokenStart_ = 0;  // the start of the event's text in text_
     std::vector<Attribute> attributes_;
     std::u16string values_;  // the values of all attributes

@@ -35,7 +35,8 @@ bool isSelfIssued(const X509* certificate) {
 
 struct Step {
     X509Owner certificate;
-    std::vector<X509Owner> issuers = {};  // certificates with the name of its issuer
+    // The certificates with the name that `certificate` gives for its issuer.
+    std::vector<X509Owner> issuers = {};
     std::size_t next = 0;
 };
 
@@ -55,12 +56,13 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const Time
         return critical == -1;  // -1: there is no such extension; else it is damaged
     }
     // libcrypto may compare each constraint with all names, and no time limit interrupts that. Honest
-    // certificates need at most a tenth of this work.
+    // certificates need at most a tenth of this limit.
     constexpr std::int64_t mostWork = 1'000'000'000;
     const std::int64_t size = sizeOfExtension(issuer, NID_name_constraints);
     return std::ranges::all_of(way, [&](const Step& step) {
         X509* const member = step.certificate.get();
-        X509_check_purpose(member, -1, 0);  // without this call, the check misses the alternative names
+        // Without this call, NAME_CONSTRAINTS_check() misses the alternative names.
+        X509_check_purpose(member, -1, 0);
         return !time.isOver() && ((&step != &way.front() && isSelfIssued(member)) ||
                                   (size * i2d_X509(member, nullptr) <= mostWork &&
                                    NAME_CONSTRAINTS_check(member, constraints.get()) == X509_V_OK));
@@ -169,8 +171,8 @@ private:
         return kind == byConstraints || (kind != 0 && verdictOfRoot(*certificate) != 0);
     }
 
-    // All known certificates with this name, except those in `avoided_`. Those of roots come first, because
-    // another authority may have certified the same key and revoked that certificate later.
+    // All known certificates with this name, except those in `avoided_`. Those of roots come first: when
+    // another authority has certified the key of a root, too, it may have revoked that certificate later.
     std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
         std::vector<X509Owner> issuers;
         for (const X509Owner& candidate : candidates_) {
@@ -254,7 +256,8 @@ private:
 
     const std::vector<PDFCert>& avoided_;
     const KeyStore roots_{StoreKind::trustedRoots};
-    // The user's certificates are read before the time is counted.
+    // This member stands in front of `whole_` and `time_`, so that the time for reading the user's
+    // certificates doesn't count.
     const quillmark::OwnCertificates& own_ = SharedEffort::current().ownCertificates();
     std::vector<X509Owner> candidates_;
     std::optional<std::int64_t> instant_;

@@ -13,7 +13,7 @@ namespace PDF_DigSign {
 struct FoundChain {
     std::vector<quillmark::X509Owner> members;  // copies, the certificate itself first
     int verdict = 0;        // 0 incomplete, 1 up to a self-signed certificate, 2 up to a trusted root
-    bool isInDate = false;  // the chain is complete and was valid at the instant
+    bool isInDate = false;  // the chain is complete, and was valid at the `instant` given to findChain()
 };
 
 // Searches the issuers of a certificate, up to a root. The issuers may be in `extraCerts`, in the PKCS#12

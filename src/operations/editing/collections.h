@@ -42,7 +42,7 @@ enum VALUE_TYPE : std::int32_t {
     VALUE_RELATIVE = 1,  // added to the present value
 };
 
-// begin() and end() are valid until the next change.
+// The pointers that begin() and end() return are valid until the collection changes.
 template <typename Element>
 class QmCollection {
 public:

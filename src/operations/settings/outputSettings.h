@@ -11,8 +11,9 @@ namespace QMPlexaCP {
 // Fills `info` with the settings of the document, as getFileInfo() does.
 void describe(const SharedDocument& document, QmFileInfo& info);
 
-// Returns the request for an output with these settings, including the arrangement for the web. Settings that
-// were read without the owner's password get that of `source`.
+// Returns the request for an output with these settings, including the arrangement for the web. When the
+// settings come from a document that was opened without its owner's password, the output keeps the owner's
+// password of `source`.
 PDF_Base::OutputRequest requestFor(const QmFileInfo& settings, PDF_Base::PDFDocument& source);
 
 void saveDocument(PDF_Base::PDFDocument& document, std::ostream& output,

@@ -66,7 +66,7 @@ bool hasAbandonedObjects(PDFDocImpl& document) {
     for (const auto& [reference, object] : source.objectMap) {
         const auto* const dictionary = objectAs<PDFDictionary>(object.get());
         if (dictionary && dictionary->size() == 0 && dictionary->isModified()) {
-            return true;  // added, and emptied since
+            return true;  // the dictionary was added, and emptied later
         }
         forEachReference(object.get(), add);
     }

@@ -21,7 +21,7 @@ PDFCORE_EXPORT std::int64_t lengthOf(std::istream& file);
 using TakeBlock = std::function<bool(std::string_view)>;
 
 // Gives all bytes of a range to `take`. Returns false when the file ends before the range does, when reading
-// fails, when `take` returns false, or when a number is negative.
+// fails, when `take` returns false, or when `offset` or `length` is negative.
 [[nodiscard]] PDFCORE_EXPORT bool readRange(std::istream& file, std::int64_t offset, std::int64_t length,
                                             const TakeBlock& take);
 

@@ -22,7 +22,9 @@ struct Job {
     const WynSignInfo* signInfo = nullptr;
     const WynCertInfo* certInfo = nullptr;
 
-    int mode = -1;                  // -1 signs; a WynSignDataType makes a dummy signature for makeEmbed()
+    // -1 signs. A value of WynSignDataType makes a dummy signature, and makeEmbed() later puts the real
+    // signature in its place.
+    int mode = -1;
     CertificateChecks checks = {};  // how the signer's certificate is checked before signing
     std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // empty for the present time
     bool isPasswordStored = false;                          // the user's password comes from stored settings

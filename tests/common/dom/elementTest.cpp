@@ -67,7 +67,7 @@ TEST_F(Dom, NamespacesFollowTheDeclarations) {
     EXPECT_EQ(utf8(copy->getTypeName()), "ElementNS");
 
     EXPECT_EQ(free->lookupPrefix(name(u"urn:2")), name(u"p"));
-    EXPECT_TRUE(free->lookupPrefix(name(u"urn:1")).isEmpty());  // hidden by the inner declaration
+    EXPECT_TRUE(free->lookupPrefix(name(u"urn:1")).isEmpty());  // in <b>, the prefix p means "urn:2"
     EXPECT_TRUE(free->isDefaultNamespace(name(u"urn:3")));
     EXPECT_FALSE(a.isDefaultNamespace(name(u"urn:3")));
     EXPECT_EQ(document_.lookupNamespaceUri(name(u"p")), name(u"urn:1"));
@@ -117,8 +117,8 @@ TEST_F(Dom, ManyAttributesAreNoTrouble) {
     a->setAttributeNS({}, {}, name(u"late"), 2);
     EXPECT_EQ(a->getAttributes()->getLength(), 21);
 
-    // Attributes with the same local names in two namespaces, and then an attribute whose namespace is
-    // declared later.
+    // Attributes with the same local name in two namespaces are different attributes. The attribute "w:x9" is
+    // set before the prefix "w" is declared. Even so, it is found in the namespace.
     const LxPtr<LxElement> b = document_.createElement(name(u"b"));
     for (const char16_t* space : {u"u", u"v"}) {
         for (int i = 0; i < 100000; ++i) {

@@ -47,7 +47,7 @@ TEST(Document, LoadedOne) {
     EXPECT_EQ(document.getPage(3), nullptr);
     EXPECT_EQ(document.addObject(new PDFDictionary)->getNumber(), 7U);
 
-    // A second load starts afresh.
+    // A second load() forgets the first document.
     std::istringstream second(PdfBuilder::withPages(5).build());
     ASSERT_EQ(document.load(second), LOAD_DONE);
     EXPECT_EQ(document.getPageNum(), 5);

@@ -125,7 +125,8 @@ TEST(OpenedDocument, GetsAPageTreeForAllReaders) {
 // A signed document must go on looking as it did, unless all of it is written anew.
 TEST(OpenedDocument, LeavesWhatIsSigned) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
-    pdf.wrongOffsets[4] = 3;  // the contents, which some viewers don't find
+    // The cross references give a wrong place for the page's contents, so some viewers don't find them.
+    pdf.wrongOffsets[4] = 3;
     for (const bool isSigned : {false, true}) {
         if (isSigned) {
             pdf.objects[1].insert(2, "/AcroForm<</Fields[90 0 R]>>");
@@ -180,7 +181,7 @@ TEST(OpenedDocument, KeepsContentsThatAreHardToFind) {
     const std::string row = std::string(10 - place.size(), '0') + place;
     std::string otherGeneration = file;
     otherGeneration.replace(file.rfind(row), 16, row + " 00001");
-    std::string named = otherGeneration;  // the page names that generation, too
+    std::string named = otherGeneration;  // the page refers to generation 1, too
     named.replace(named.find("4 0 R"), 5, "4 1 R");
     for (const std::string& odd : {file, blank.build(), otherGeneration, named}) {
         for (const OpenedFor use : {OpenedFor::UPDATING, OpenedFor::REWRITING}) {
@@ -206,8 +207,8 @@ TEST(OpenedDocument, KeepsOtherGenerationsWhenAPageGoes) {
     EXPECT_NE(saved(source.document.document(), false).find("%contents"), std::string::npos);
 }
 
-// There is a warning when the end of the file is missing, or objects that the pages need. For odd files that
-// have lost nothing, there is none.
+// OpenedDocument warns when the end of the file is missing, and when objects are missing that the pages need.
+// It doesn't warn of odd files that have lost nothing.
 TEST(OpenedDocument, WarnsOfLosses) {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     PdfBuilder wrong = pdf;

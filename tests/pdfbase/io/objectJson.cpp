@@ -82,7 +82,7 @@ std::string objectJson(PDFObject* object) {
 }
 
 std::string objectsJson(PDFDocument& document, const std::string& qpdfOutput) {
-    const std::string mark = "\"obj:";  // "obj:12 0 R"
+    const std::string mark = "\"obj:";  // the start of a key such as "obj:12 0 R"
     std::string result;
     for (std::size_t at = qpdfOutput.find(mark); at != std::string::npos;
          at = qpdfOutput.find(mark, at + 1)) {

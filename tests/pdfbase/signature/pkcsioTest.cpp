@@ -12,7 +12,8 @@ using namespace quillmark;
 
 namespace {
 
-// A signedData with its content, in definite or indefinite lengths.
+// A signature (PKCS#7) that contains the signed text. When `indefinite` is true, the outer parts of the
+// signature don't state their lengths.
 std::string signedMessage(bool indefinite) {
     const TestIdentity& signer = TestPki::signer();
     const std::string text(300, 'x');
@@ -66,8 +67,8 @@ TEST(Der, RefusesWhatIsCutOffOrMalformed) {
     }
     using namespace std::string_literals;
     for (const std::string& bytes :
-         {"\x30\x84\x7F\xFF\xFF\xFF"s + "abc",          // 2 GB announced
-          "\x30\x88\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF"s,  // more than any memory
+         {"\x30\x84\x7F\xFF\xFF\xFF"s + "abc",          // the stated length is 2 GB
+          "\x30\x88\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF"s,  // the stated length is more than any memory has
           "\x30\xFF"s, "\x04\x80\0\0"s, "\0\0"s, "\x3F\xFF\xFF\xFF\xFF\xFF\xFF\x01"s}) {
         std::istringstream stream(bytes);
         EXPECT_FALSE(readMessage(stream));
@@ -86,7 +87,7 @@ TEST(Pem, BlocksComeBackAsWritten) {
 
     struct {
         std::string name, header;
-        std::size_t length;  // 0: refused
+        std::size_t length;  // 0 when readPem() must fail
     } const blocks[] = {{"CERTIFICATE", "", der.size()}, {"THING", "Key: value\n", 100}, {}, {}, {}};
     for (const auto& expected : blocks) {
         char *name, *header;

@@ -96,7 +96,7 @@ TEST(SignatureVerification, RefusesWhatWasNotSigned) {
 }
 
 TEST(SignatureVerification, AcceptsPathErrorsUpToTheFifthIssuer) {
-    std::vector<TestIdentity> path;  // from the issuer nobody knows to the signer
+    std::vector<TestIdentity> path;  // the first is an unknown issuer; each one has issued the next
     path.push_back(issueCertificate({.subject = {{"CN", "Unknown"}}}));
     for (int index = 0; index < 7; ++index) {
         path.push_back(issueCertificate({.subject = {{"CN", "Link " + std::to_string(index)}},
