@@ -16,7 +16,7 @@ struct ErrorText {
     std::u16string_view japanese;
 };
 
-// Callers compare these texts: they stay as they are, misspellings included.
+// Some callers recognise an error by its text. So these texts stay as they are, misspellings included.
 constexpr ErrorText errorTexts[] = {
     // clang-format off
     {100, "CPDFFileInfo: Exception error", u"CPDFFileInfo で例外が発生しました"},

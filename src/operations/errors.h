@@ -58,7 +58,8 @@ enum QM_ERROR_CODE : std::int32_t {
 
 // The only exception that leaves this library: a code with its English and Japanese text. It is thrown by
 // value, and is no std::exception. Narrow Japanese texts have the encoding that narrowEncoding() in
-// platform/textEncoding.h returns. Buffers take at most size - 1 characters and a terminating zero.
+// platform/textEncoding.h returns. The functions that fill a buffer write at most size - 1 characters and a
+// terminating zero.
 class QMPLEXACP_EXPORT QmToolException {
 public:
     explicit QmToolException(QM_ERROR_CODE code);

@@ -42,7 +42,7 @@ void prepare(CSigField& field, int rotation, float fontSize, int textBits, PL_Si
     field.buildAppearance();
 }
 
-// The pages in shades of gray, one byte a point, from the top left on.
+// Returns a picture of each page in shades of grey. It has one byte for each point, row by row from the top.
 std::vector<std::string> render(const std::string& path, int pages) {
     const TemporaryFolder folder;
     const ToolResult result = runTool({"pdftoppm", "-gray", "-r", "72", path, folder.file("page")});

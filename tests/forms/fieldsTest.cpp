@@ -141,7 +141,8 @@ TEST(Fields, PropertiesComeBack) {
     EXPECT_TRUE(field.getRotate(number));
     EXPECT_EQ(number, 270);
 
-    // Texts and lists of such a length aren't read: thousands of fields may share a single one.
+    // Texts and lists as long as these aren't read. Thousands of fields may share a single one, and reading
+    // it for each field would take too long.
     created.getacroform()->setContents("/DA", new PDFString("/Helv 12 Tf" + std::string(100'000, ' ')));
     created.setBorder({BORDER_DASHED, 2, std::vector<float>(100'000, 1).data(), 100'000, 0});
     EXPECT_FALSE(created.getFont(found));

@@ -26,7 +26,7 @@ Bytes deflated(const Bytes& data, int windowBits) {
     return result;
 }
 
-// Gives the input in blocks.
+// Gives the input to the inflater in blocks of `block` bytes. Returns all that comes out.
 Bytes inflated(Inflater& inflater, std::span<const std::uint8_t> input, std::size_t block) {
     Bytes result;
     while (!input.empty()) {
@@ -87,7 +87,7 @@ TEST(Inflater, NothingComesOutBeyondTheLimitOrOfDamagedData) {
         {packed, Inflater::State::DAMAGED},
         {{'n', 'o'}, Inflater::State::DAMAGED},
     };
-    cases[1].packed.back() ^= 1U;  // in the checksum
+    cases[1].packed.back() ^= 1U;  // damages the checksum, which stands at the end
     for (const auto& c : cases) {
         Inflater inflater(Inflater::Format::ZLIB, data.size());
         const Bytes result = inflated(inflater, c.packed, 5000);

@@ -34,8 +34,8 @@ public:
         int status = 200;
         std::vector<std::pair<std::string, std::string>> headers{};  // e.g. {"Location", "/other"}
         std::string body{};
-        bool chunked = false;                     // instead of a Content-Length
-        std::optional<std::size_t> closeAfter{};  // bytes of the body, then the connection is closed
+        bool chunked = false;                     // sends the body in chunks, without a Content-Length
+        std::optional<std::size_t> closeAfter{};  // closes the connection after so many bytes of the body
         bool silent = false;                      // sends nothing; the connection stays open as with keepOpen
         std::chrono::milliseconds perByte{0};     // waits before each byte of the body
         bool keepOpen = false;  // the connection stays open until the server or the client ends

@@ -21,7 +21,7 @@ inline UnicodeString toText(std::u16string_view units) {
     if (units.size() > INT32_MAX) {
         throw std::length_error("The text is too long.");
     }
-    // Reserves room for exactly this text: the constructor would reserve a quarter more.
+    // Reserves room for exactly this text. The constructor that copies a text would reserve a quarter more.
     const auto length = static_cast<std::int32_t>(units.size());
     UnicodeString text(length, 0, 0);
     return text.append(units.data(), 0, length);

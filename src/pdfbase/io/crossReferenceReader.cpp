@@ -313,8 +313,8 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     const auto other = next_ != entries.end() && isSameNumber(next_)                ? next_
                        : added != entries.begin() && isSameNumber(std::prev(added)) ? std::prev(added)
                                                                                     : entries.end();
-    // `other` has the same number, but another generation. This entry is dropped when `other` has the same
-    // place, or when this entry only says that the number is free.
+    // `other` has the same number as `added`, but another generation. `added` is dropped when both have the
+    // same place, or when it is new and only says that the number is free.
     const bool isNew = entries.size() > known;
     if (other != entries.end() && (other->second.location == added->second.location ||
                                    (isNew && added->second.kind == XRefEntry::FREE))) {

@@ -41,7 +41,7 @@ private:
     PDFDocImpl& document_;
     const std::int64_t headerOffset_;
     const std::int64_t sourceLength_;
-    ReadingBudget reading_;  // for all sections
+    ReadingBudget reading_;  // limits how much is read of all sections together
     // The start of the section that is read next, counted from the header; 0 when all sections were read.
     std::int64_t previous_ = 0;
     // The numbers that the present table calls free. The stream that its /XRefStm names may have objects with

@@ -26,7 +26,7 @@ class PDFCORE_EXPORT FileContents : public ReferenceNumbers {
 public:
     enum Extent { WHOLE_FILE, UPDATE };
     // writeFile() and writeUpdate() call this constructor when all decisions in `plan` have been made. Other
-    // code gets the object in FileArrangement::write().
+    // code gets a FileContents in FileArrangement::write().
     FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent);
     ~FileContents() override;
     FileContents(const FileContents&) = delete;
@@ -45,8 +45,8 @@ public:
     // Returns the number under which load() finds the object that the reference names. The reference must
     // stand in the object that was loaded last. No value means that the output lacks the named object.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
-    // The same for a reference that stands in the object `holder`. After this call, the other numberOf() also
-    // answers for references in `holder`.
+    // The same for a reference that stands in the object `holder`. After this call, the other numberOf()
+    // expects references that stand in `holder`.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference, const IndirectObj& holder) const;
     // add() adds an object to the file, and returns its number. replace() makes `object` take the place of
     // the object `reference` in the file. The document itself doesn't change.
@@ -66,8 +66,10 @@ public:
     // Whether the document, or another document whose pages were added, comes from a file that only programs
     // with support for object streams can read.
     bool comesPacked() const;
-    UnpackingBudget& repetition() { return repetition_; }  // limits how much is written several times
-    // Writes `object` under the number `number`. It must be the object that load(reference) returned last.
+    // Limits how many bytes are written for objects that the file has under several numbers.
+    UnpackingBudget& repetition() { return repetition_; }
+    // Writes the object `reference` under the number `number`. `object` must be what the last load()
+    // returned, or a changed copy of it.
     void write(PDFWriter& writer, const IndirectObj& reference, const IndirectObj& number, PDFObject& object,
                std::string_view lastLineEnd = "\n");
 
@@ -89,7 +91,7 @@ private:
     std::optional<std::set<unsigned>> numbersInSource_;   // the numbers of objects; found when first needed
     // The objects that the /Contents of a dictionary names; found when first needed.
     std::optional<std::set<IndirectObj>> pageContents_;
-    XRefEntry* loaded_ = nullptr;  // holds the object that is to be dropped again
+    XRefEntry* loaded_ = nullptr;  // the entry whose object the next load() may drop
     bool isRepeated_ = false;      // the object loaded last only refers to another, which is written instead
     UnpackingBudget repetition_;
     UnpackingBudget named_;  // the limit for loading objects that only refer to others

@@ -93,7 +93,7 @@ void PDFOutline::getOutlineTD(OutlineTD& record) const {
     record.index = index_;
 }
 
-// An equal title stays as the file has it: it may be written in another encoding.
+// When the bookmark already has this title, the title's bytes stay as they are, whatever their encoding.
 void PDFOutline::setTitle(const std::u16string& title) {
     if (title != getTitle() || !dictionary_->getValueOf("/Title")) {
         dictionary_->put("/Title", textForFile(title).get());

@@ -6,9 +6,10 @@
 
 namespace PDF_Base {
 
-// One bookmark. The file has a dictionary for each bookmark, which this class reads and changes. The entries
-// that the class itself inherits from PDFDictionary stay empty. The place of the bookmark among the others,
-// and whether it is open, are written into the dictionary when the document is saved.
+// One bookmark. The file has a dictionary for each bookmark. The functions of this class read and change that
+// dictionary, which getOutlineDic() returns. A PDFOutline is a PDFDictionary itself, but one without entries.
+// The place of the bookmark among the others, and whether it is open, are written into the bookmark's
+// dictionary when the document is saved.
 class PDFCORE_EXPORT PDFOutline : public PDFDictionary {
 public:
     // `item` is a reference to the dictionary, or the dictionary itself.
@@ -55,7 +56,7 @@ public:
     bool isUsed() const;
     void setOutlineUnUsed();
 
-    // If the bookmark names its destination, replaces the name by a copy of the destination. The name stays
+    // If the bookmark has a named destination, replaces the name by a copy of the destination. The name stays
     // when the document doesn't have the page, or when the name stands in an action that is an object of its
     // own. The bookmark doesn't count as changed.
     void storeNamedDestination();

@@ -82,10 +82,9 @@ public:
     }
     const Objects& lost() const { return lost_; }
 
-    // After this call, leaveOut() keeps this node and all nodes above it. They may be widgets of deleted
-    // pages, because some fields are their own widget and have others below them. All the kids that they list
-    // may be gone: some programs that copy pages write widgets that name a field, but don't add them to the
-    // field's list.
+    // After this call, leaveOut() keeps this node and all nodes above it, also in two odd cases. A field
+    // above the node may itself be a widget on a deleted page. Or all the kids that the field lists may be
+    // gone: some programs copy a widget together with its page, but don't add the copy to the field's /Kids.
     void keep(IndirectObj node) {
         while (node != IndirectObj() && needed_.insert(node).second) {
             node = nodeAbove(node);
@@ -214,7 +213,7 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, 
     auto* const root = entry<PDFDictionary>(document.getCatalog(), "/StructTreeRoot", owner);
     const auto parents = readNumberTree(entry<PDFDictionary>(root, "/ParentTree", owner), owner);
     Objects elements;
-    std::set<const PDFObject*> known;  // lists that several pages share
+    std::set<const PDFObject*> known;  // the lists that were read; pages may share a list
     const auto addElements = [&](PDFDictionary* described, const char* key) {
         const auto number = integerOf(described, key, owner);
         const auto found = number ? parents.find(*number) : parents.end();
@@ -330,7 +329,7 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
         pruneStructure(*this, plan, frame, deleted.contents);
         TreePruning fields(*this, plan, frame, "/Parent", "/Kids");
         for (const IndirectObj& annotation : own.annotations) {
-            // The window of a note has the note as its parent, and no field.
+            // The window of a note has a /Parent, too, but that is the note, not a form field.
             auto* const dictionary = objectAs<PDFDictionary>(parseIndirectObj(annotation));
             if (nameOf(dictionary, "/Subtype", owner) != "/Popup") {
                 fields.keep(annotation);

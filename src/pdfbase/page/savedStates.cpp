@@ -143,7 +143,8 @@ SavedStates savedStatesOf(const PDFObjectArray& streams, PDFDocument* document) 
             outcome = decoding.result;
             work = decoding.work;
         }
-        // A small file may name a large stream very often.
+        // A small file may name the same large stream thousands of times, so there is a limit for all streams
+        // together.
         if (outcome == FILTER_NO_MEMORY || unpacked.size() >= left) {
             throw Failure(Failure::UNSUPPORTED, "The page's contents are too large");
         }

@@ -10,7 +10,8 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// Counts the graphics states that contents don't save and restore in pairs. Viewers accept both faults.
+// Counts the graphics states that the contents of a page restore without having saved them, or save and never
+// restore. Viewers accept such contents.
 struct SavedStates {
     int unsaved = 0;     // restored without having been saved
     int unrestored = 0;  // saved and never restored

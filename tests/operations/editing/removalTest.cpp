@@ -48,7 +48,7 @@ std::string source() {
     pdf.objects[14] = note("/Subtype/Text/Contents(other-note)/AP<</N 21 0 R>>");
     pdf.objects[15] = note("/Subtype/Text/Contents(other-note: reply)/IRT 14 0 R");
     pdf.objects[16] = note("/Subtype/FileAttachment/Contents(the-file)/FS<</F(a)/EF<</F 22 0 R>>>>");
-    pdf.objects[17] = note("/Subtype/Popup/Parent 31 0 R");  // of a note on the other page
+    pdf.objects[17] = note("/Subtype/Popup/Parent 31 0 R");  // the window of note 31, which is on page 2
     pdf.objects[20] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "%the-note");
     pdf.objects[21] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "%other-note");
     pdf.objects[22] = streamObject("/Type/EmbeddedFile", "the-file");
@@ -176,8 +176,8 @@ TEST(Removal, LeavesNothing) {
     }
 }
 
-// Deleting a note also deletes the replies to it. When somebody has listed all annotations and deletes one
-// after the other, deleting such a reply must not fail.
+// Deleting a note also deletes the replies to it. Somebody who has listed all annotations may then delete one
+// after the other. This must succeed once for each of them, also for a reply that is already gone.
 TEST(Removal, OfListedNotesMayNameTheirReplies) {
     OpenToolkit open(source(), "owner");
     std::vector<QmAnnotInfo> listed;

@@ -68,7 +68,7 @@ TEST(OptimizedSigning, IsAcceptedByOtherReaders) {
         const std::string once = sign(file, how);
         EXPECT_EQ(complaintsAbout(once, 1, password), "");
         EXPECT_THAT(checkedByQpdf(once, password).output, HasSubstr("File is linearized"));
-        if (how.certify < 0) {  // the certified file permits no second signature
+        if (how.certify < 0) {  // the certified file can't be signed again, the others can
             const std::string twice = sign(once, {.field = "Second", .password = password});
             EXPECT_TRUE(twice.starts_with(once));
             EXPECT_EQ(complaintsAbout(twice, 2, password), "");

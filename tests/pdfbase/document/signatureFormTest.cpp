@@ -46,7 +46,8 @@ TEST(SignatureForm, SignsAFileByPath) {
     EXPECT_FALSE(std::filesystem::exists(missing));
 }
 
-// Signs a plain document, and has another program judge the signature, also after later changes.
+// Signs a document that has no signature yet. Another program judges the signature, at once and after later
+// changes.
 static void signSavedUpdate(const std::string& source) {
     const TemporaryFolder folder;
     const std::string path = folder.file("signed.pdf");

@@ -243,7 +243,7 @@ TEST(EncryptStream, Rc4InPiecesEqualsOnePass) {
         stream.write(plain.data() + 12, 5'000);
         stream.write(plain.data() + 5'012, 4'988);
         EXPECT_TRUE(stream.good());
-    }  // not flushed: destruction passes the rest on
+    }  // the last writes weren't flushed, so the destructor passes them on
     EXPECT_TRUE(target.good());
     EXPECT_EQ(target.str(), expected);
 
