@@ -120,8 +120,8 @@ TEST(TextDetection, ScoresLongTextsAsCarefully) {
         }
         return std::tuple(tally.good, tally.bad, tally.seen);
     };
-    // Pairs of bytes stand between characters that are good in the encoding. The first byte of a pair is 0x80
-    // or more.
+    // Each text has pairs of bytes between characters that are good in the encoding. The first byte of a pair
+    // is 0x80 or more.
     const struct {
         TextEncoding encoding;
         std::string good;
@@ -171,7 +171,7 @@ TEST(TextDetection, DecidesOrNamesAllThatFit) {
     for (const auto& [text, result] : cases) {
         EXPECT_EQ(detect(text), result) << testing::PrintToString(text) << std::hex << detect(text);
     }
-    // A UTF-16 mark in front of another text is ignored.
+    // A UTF-16 mark in front of a text that isn't UTF-16 is ignored.
     EXPECT_EQ(detect("\xFF\xFE" + std::string(100, '\xD9')) & DTCT_BOM, 0U);
 }
 

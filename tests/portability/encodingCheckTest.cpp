@@ -9,7 +9,7 @@ using namespace std::string_literals;
 namespace {
 
 CconvDetectBlock detect(const std::string& text, int offset = 0) {
-    // A copy of the exact size, so that the sanitizer sees a read behind it.
+    // The copy has exactly the size of the text, so that the sanitizer finds reads beyond its end.
     const std::vector<char> copy(text.begin(), text.end());
     CconvDetectBlock block;
     std::memset(&block, 0xAA, sizeof block);

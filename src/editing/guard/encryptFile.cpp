@@ -247,7 +247,8 @@ int CPDFEncryptFile::DoEncryptFile(std::ostream& output) {
 
 int CPDFEncryptFile::DoEncryptFile(std::ostream& output, PDF_Base::FileArrangement& arrangement) {
     CPDFEncryptFile arranged(*this);
-    arranged.request_.arrangement = {std::shared_ptr<void>(), &arrangement};  // belongs to the caller
+    // This pointer deletes nothing, because the arrangement belongs to the caller.
+    arranged.request_.arrangement = {std::shared_ptr<void>(), &arrangement};
     return arranged.DoEncryptFile(output);
 }
 

@@ -83,8 +83,8 @@ public:
     // the rights of the source. The list of recipients and their certificates must exist until the last
     // output.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
-    // Replaces the protection, too. Afterwards, SetDestEncryptOption() expects a complete value of /P as
-    // permissions.
+    // Replaces the protection, too. Afterwards, SetDestEncryptOption() takes the bits of `permissions` as
+    // they are, and ignores `revision`.
     bool SetEncryptionTD(const PdfCommon::EncryptionTD& request);
 
     // --- the output, which can be written any number of times. The functions return 0, or the reason of a

@@ -206,8 +206,8 @@ private:
     const int time_;
     std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by the references to the originals
     std::map<const PDFDictionary*, PDFSmartPtr<PDFIndirect>> copiesOf_;
-    std::map<CopiedFields::Copy*, std::set<IndirectObj>>
-        newKids_;  // the originals, by the copy of their field
+    // For each copied field, the originals of the kids that its copy gets.
+    std::map<CopiedFields::Copy*, std::set<IndirectObj>> newKids_;
     OwnAnnotations result_;
 };
 

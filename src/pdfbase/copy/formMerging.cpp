@@ -27,7 +27,7 @@ bool isSigned(PDFDocImpl& document, PDFObject* value) {
     return field && hasSignatureDictionary(*document.owner, *field);
 }
 
-// The unsigned fields that an array names.
+// Returns references to the unsigned fields in the array `key` of the holder.
 std::vector<PDFIndirect*> fieldsIn(PDFDocImpl& document, PDFDictionary* holder, const char* key) {
     const auto* const fields = entry<PDFObjectArray>(holder, key, document.owner);
     std::vector<PDFIndirect*> references;
@@ -121,8 +121,8 @@ bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) 
     return false;
 }
 
-// Whether the field or anything below it was copied. A widget may have been copied without its field, because
-// some widgets don't name their field.
+// Whether the field or anything below it was copied. A widget that lacks /Parent may have been copied without
+// its field.
 bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& copier) {
     return anyBelow(source, {top.getReference()}, [&](const IndirectObj& reference) {
         return copier.has({reference, &source, nullptr});

@@ -46,9 +46,10 @@ class PDFArticleThread {
 public:
     PDFArticleThread(const PDFIndirect& reference, PDFDocument* document);
 
-    // Reads the beads. Returns false when the thread names no first bead, when its first bead was read for
-    // another thread, or when a bead can't be used. The beads in front of an unusable bead stay. A later bead
-    // that was read before ends the thread.
+    // Reads the beads, and adds them to `beadsRead`. The thread ends when its next bead is already in this
+    // set, usually because the last bead leads back to the first. Returns false when the thread names no
+    // first bead, when its first bead was read for another thread, or when a bead can't be used. The beads in
+    // front of an unusable bead stay.
     bool read(std::set<IndirectObj>& beadsRead);
 
     // Adds to `changed` the dictionaries that differ when the thread keeps only beads whose pages are in

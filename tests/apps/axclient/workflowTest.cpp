@@ -34,7 +34,7 @@ protected:
         std::string name;
         Reply toCertificate = xml("result='OK'", "<hash>" + target + "</hash>");
         Reply toSignature = xml("result='OK' redirect='https://example.org/done'");
-        std::string query{};  // besides server and sid
+        std::string query{};  // what the link has besides `server` and `sid`
         Lines seen{};
         std::string exchanges = "cert sign ";
     };
@@ -176,7 +176,8 @@ TEST_F(SigningWorkflow, ShowsEverythingForDebugging) {
     }
 }
 
-// The server finds in the client's requests a signature over the data that it wanted signed.
+// The client's first request holds the user's certificate. The second request holds a signature over the
+// digest that the server has sent.
 TEST_F(SigningWorkflow, TheServerReadsWhatItGets) {
     const TestIdentity longest = certificateOfSize(4000);
     stores_.putWithKey(longest);
@@ -279,8 +280,8 @@ TEST_F(SigningWorkflow, NamesTheServerThatGetsTheSignature) {
     const std::string own = "http://127.0.0.1:" + std::to_string(server.port());
     const struct {
         std::string server, shown;
-        int code;          // of the exchange
-        std::string path;  // as the server sees it
+        int code;          // the error that the user reads; 0 when signing succeeds
+        std::string path;  // the path that the server gets; empty when it gets no request
     } cases[] = {
         {own, own, 0, "/?type=sign&sid=s1"},
         {own + "/a/b?c=d", own, 0, "/a/b?c=d?type=sign&sid=s1"},

@@ -30,7 +30,7 @@ public:
     void replaceValue(const std::string& dictionary);
 
     std::string bytes;
-    std::size_t hole = 0;  // offset of the last signature's "<"
+    std::size_t hole = 0;  // offset of the "<" behind the last /Contents
 
 private:
     static constexpr char usual[] = "/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached";

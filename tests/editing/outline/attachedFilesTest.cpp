@@ -110,8 +110,8 @@ TEST(AttachedFiles, NamesAndKeys) {
     }
 }
 
-// An annotation may name a file elsewhere by a mere string. The name stays when the annotation gets a content
-// of its own.
+// /FS may be a string: the name of a file outside the document. The name stays when the annotation gets a
+// content of its own.
 TEST(AttachedFiles, KeepTheNameOfAFileElsewhere) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[10 0 R]>>";

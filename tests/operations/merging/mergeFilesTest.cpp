@@ -162,7 +162,8 @@ TEST(MergeFiles, KeepsAttachedFiles) {
     }
 }
 
-// CPlexaMerge takes the pages as a text, and also inputs that are open already.
+// CPlexaMerge takes the wanted pages as a text: "2:1" is page 1 of the second input, and "1:0" stands for all
+// pages of the first input. The inputs may be open already.
 TEST(MergeFiles, TakesSelectionsAsTexts) {
     const struct {
         const char* selection;
@@ -318,18 +319,17 @@ TEST(MergeFiles, TellsWhyAnInputCantBeRead) {
     }
 }
 
-// What a page shows of a signature stays as a picture: viewers may draw over a field that waits for a
-// signature.
+// Merging ends a signature, but a stamp with its picture stays on the page. The field doesn't stay, because
+// viewers may draw over an empty signature field.
 TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
-    // The second document has two signature fields, "Sig" and "Free". The signature is in "Sig", and the
-    // widget of this field is an object of its own.
+    // The second document has two signature fields, "Sig" and "Free". The signature is in "Sig". The widget
+    // of this field is an object of its own, and has no /Parent.
     PdfBuilder nested = textPages("N", 1);
     nested.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[80 0 R]>>>>";
     nested.objects[80] = "<</T(Up)/Kids 86 0 R>>";
     nested.objects[86] = "[81 0 R 84 0 R]";
     nested.objects[81] = "<</T(Sig)/FT/Sig/Parent 80 0 R/V 83 0 R/Kids[82 0 R]>>";
-    nested.objects[82] =
-        "<</Type/Annot/Subtype/Widget/P 3 0 R/Rect[0 0 9 9]/F 5/AP<</N 85 0 R>>>>";  // doesn't name its field
+    nested.objects[82] = "<</Type/Annot/Subtype/Widget/P 3 0 R/Rect[0 0 9 9]/F 5/AP<</N 85 0 R>>>>";
     nested.objects[83] =
         "<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/adbe.pkcs7.detached/ByteRange[0 1 2 3]/Contents<00>>>";
     nested.objects[84] = "<</T(Free)/FT/Sig/Subtype/Widget/Parent 80 0 R/P 3 0 R/Rect[0 9 9 19]>>";
@@ -361,7 +361,7 @@ TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
     EXPECT_EQ(complaintsAbout(sign(plainFile, how), 1), "");
 }
 
-// One of the two forms centres its texts. In both forms, the widget doesn't name its field.
+// One of the two forms centres its texts. In both forms, the widget has no /Parent.
 TEST(MergeFiles, KeepsFieldsAsTheyLook) {
     PdfBuilder centred = textPages("A", 1);
     centred.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/Q 1/DA(/F 9 Tf)>>>>";

@@ -305,7 +305,7 @@ TEST(Fax, ReadsPicturesOfRealFiles) {
     }
     const struct {
         const char* name;
-        std::vector<int> objects;  // as pdfimages lists them
+        std::vector<int> objects;  // the pictures' object numbers, in the order of pdfimages
         bool isMask = false;
     } files[] = {
         {"pdfjs-ccitt_EndOfBlock_false.pdf", {6, 7, 8, 9}},

@@ -51,7 +51,7 @@ std::string withoutBlanks(std::string text) {
     return text;
 }
 
-// The widths by code that a font dictionary states.
+// For each code, the width that the font dictionary states.
 std::map<int, int> statedWidths(PDFDictionary* font) {
     std::map<int, int> widths;
     if (const auto simple = numbersOf(font, "/Widths")) {
