@@ -114,7 +114,8 @@ std::u16string textOfLook(std::string_view content) {
         if (token == "<") {
             std::string digits;
             cursor.appendUntil(digits, [](char c) { return c == '>'; });
-            text += readHexText(digits, true);
+            std::erase_if(digits, [](char c) { return hexDigitValue(c) < 0; });
+            text += readHexText(digits, false);
         } else if (token == "(") {
             text += readLiteralString(cursor).value_or(std::string());
         }

@@ -168,7 +168,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
          "Sunday, March 1, 2026"},
         {"5551234567", special, "(\\(555\\) 123-4567)", "(555) 123-4567"},
         {"5551234568", special, "(\\(555\\) 123-4567)", "5551234568"},
-        {"max", own, "<4D4158>", "MAX"},
+        {"max", own, "<4D 41\t5\r\n8>", "MAX"},
         {"Max", own, "(Max Neumann)", "Max"},
         {"12", own, "($ 12)", "$ 12"},
         {"12", own, "($ 12.5)", "12"},
