@@ -72,7 +72,8 @@ struct ModuleSettings {
     std::uint32_t vrfyFlag = WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE;
     std::vector<std::string> dirServers;  // LDAP addresses, in the narrow encoding
 
-    // An error for each setting that lacks a certificate or password, in the order of the settings file.
+    // An error for each setting that lacks a certificate or password, in the order of the settings file. A
+    // certificate counts as missing when the setting has no fingerprint, even when it names a PKCS#12 file.
     std::vector<WynErrCode> findIncomplete() const;
     // Returns the errors that findIncomplete() finds, each error once, but without those that are probably
     // intended. Many people name their certificate only when they sign. So a missing certificate counts only
