@@ -89,10 +89,7 @@ TEST(Text, ContentIsReplacedSafely) {
 }
 
 TEST(Text, LanguageEscapesAreDropped) {
-    PDFString japanese("\xFE\xFF\0\x1B\0ja\0\x1B\x30\x42"s);
-    japanese.setModified(false);
-    japanese.putString("\xFE\xFF\0\x1B\0j\0a\0\x1B\x30\x42"s);
-    japanese.setModified(false);
+    PDFString japanese("\xFE\xFF\0\x1B\0j\0a\0\x1B\x30\x42"s);
     japanese.treatUnicodeStr();
     EXPECT_EQ(japanese.bytes(), "\xFE\xFF\x30\x42");
     EXPECT_TRUE(japanese.isModified());

@@ -10,6 +10,8 @@
 #include "support/temporaryFolder.h"
 #include "support/testPki.h"
 
+using namespace std::string_literals;
+
 namespace PDF_Base {
 namespace {
 
@@ -126,7 +128,7 @@ TEST(Certificates, EnvelopesWithEveryCipher) {
     const TestIdentity& holder = TestPki::signer();
     for (const char* cipher : {"des3", "des", "rc2-40", "rc2-64", "rc2-128", "unknown"}) {
         PDFEncryptionEnvelope sealed, opened;
-        std::stringstream message("a\r\nmessage\0", std::ios::in), bytes, read;
+        std::stringstream message("a\r\nmessage\0"s, std::ios::in), bytes, read;
         sealed.setCipher(cipher);
         EXPECT_EQ(sealed.encrypt(message), 0);
         EXPECT_EQ(sealed.errorText(), "encrypt message file fail");
