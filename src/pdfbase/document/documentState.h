@@ -115,8 +115,8 @@ struct OutlineState {
     PDFOutlineEdit editor;
     PageNumbers pageNumbers;
 
-    // The values of all name trees, by the bytes of their names. If a name occurs twice, its first value
-    // counts.
+    // The values of all name trees, by the bytes of their names. If a name occurs twice, its value
+    // in /Dests counts, or else its first value.
     std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>> namedDests;
     bool namesRead = false;
 };

@@ -241,10 +241,16 @@ void readNameTrees(PDFDocImpl& document) {
         return;
     }
     NameWalk walk(document.owner);
-    for (const auto& [tree, root] : trees->entries()) {
-        walk.read(root.get(), [&](const PDFString& name, const PDFSmartPtr<PDFObject>& value) {
+    const auto read = [&](PDFObject* root) {
+        walk.read(root, [&](const PDFString& name, const PDFSmartPtr<PDFObject>& value) {
             document.outline.namedDests.emplace(name.bytes(), value);
         });
+    };
+    // The targets of links come first. Other trees may use the same names for something else, and the first
+    // value of a name counts.
+    read(trees->getValueOf("/Dests"));
+    for (const auto& [tree, root] : trees->entries()) {
+        read(root.get());
     }
 }
 

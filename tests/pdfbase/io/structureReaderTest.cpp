@@ -153,8 +153,8 @@ TEST(OpenAction, TellsPageAndFit) {
 }
 
 TEST(NameTrees, FillOneMap) {
-    PdfBuilder builder =
-        withCatalog("/Names<</AP<</Names[(a) 1(b\\000c) 2(odd)]>>/Dests 50 0 R/Other(bad)/Z 52 0 R>>");
+    PdfBuilder builder = withCatalog(
+        "/Names<</AP<</Names[(a) 1(b\\000c) 2(direct) 8(odd)]>>/Dests 50 0 R/Other(bad)/Z 52 0 R>>");
     builder.objects[50] = "<</Kids[51 0 R 50 0 R<</Names[(direct) 4]>> 51 0 R null]>>";
     builder.objects[51] = "<</Names 53 0 R>>";
     builder.objects[52] = "<</Names[(a) 9(z) 5/bad 6(behind) 7]>>";
