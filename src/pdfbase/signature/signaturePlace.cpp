@@ -195,28 +195,40 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
     return true;
 }
 
+// Whether these lines are the header of something else than a PDF file, such as a mail. The header of a
+// download may have other lines in front of the type, but it names no other type.
+bool isHeaderOfOther(const std::string& lines) {
+    constexpr std::string_view ofPdf = "content-type: application/pdf";
+    bool isOfPdf = strcasestr(lines.c_str(), "content-") == nullptr;
+    for (const char* at = lines.c_str(); (at = strcasestr(at, "content-type:")) != nullptr; ++at) {
+        if (strncasecmp(at, ofPdf.data(), ofPdf.size()) != 0) {
+            return true;
+        }
+        isOfPdf = true;
+    }
+    return !isOfPdf;
+}
+
 // Whether somebody has signed a mail, a letter, a receipt or an archive that only quotes the document.
 // Somebody who quotes a contract hasn't signed it. But some programs put a few lines of their own in front of
 // all their documents, or the header of a download. Such lines are accepted when nothing else is there: no
 // second paragraph, no binary data, and nothing behind the end of the document.
 bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {
-    constexpr std::string_view ofDownload = "content-type: application/pdf";
     constexpr char escape = '\x1B';  // begins commands for printers, and Japanese texts
-    const auto withoutBlanks = [](std::string text) {
-        std::erase_if(text, [](char c) { return c != '\n' && isWhite(c); });
-        text.erase(text.find_last_not_of('\n') + 1);
-        return text.erase(0, text.find_first_not_of('\n'));
+    const auto trimmed = [](std::string text) {
+        constexpr std::string_view white("\0\t\n\f\r ", 6);
+        text.erase(text.find_last_not_of(white) + 1);
+        return text.erase(0, text.find_first_not_of(white));
     };
-    const std::string& preamble = document.getDocImpl()->source.preamble;
-    const std::string before = withoutBlanks(preamble);
+    const std::string before = trimmed(document.getDocImpl()->source.preamble);
     if (before.empty()) {
         return false;
     }
-    const char* const header = strcasestr(preamble.c_str(), "content-");
-    return (header && strncasecmp(header, ofDownload.data(), ofDownload.size()) != 0) ||
-           before.find("\n\n") != std::string::npos ||
-           std::ranges::any_of(before, [](unsigned char c) { return c < ' ' && c != '\n' && c != escape; }) ||
-           !withoutBlanks(signedEnd(*document.getIstream(), range)).ends_with("%%EOF");
+    std::string lines = before;  // without blanks; zero bytes between words stay, since archives have them
+    std::erase_if(lines, [](char c) { return c != '\n' && c != '\0' && isWhite(c); });
+    return isHeaderOfOther(before) || lines.find("\n\n") != std::string::npos ||
+           std::ranges::any_of(lines, [](unsigned char c) { return c < ' ' && c != '\n' && c != escape; }) ||
+           !trimmed(signedEnd(*document.getIstream(), range)).ends_with("%%EOF");
 }
 
 }  // namespace

@@ -16,6 +16,7 @@
 #include "support/texts.h"
 
 using namespace PdfDigSigSub;
+using namespace std::string_literals;
 
 namespace {
 
@@ -607,6 +608,14 @@ TEST_F(Verdicts, OnContentsThatStandForOthers) {
         {"", "%PDF-1.7", WYN_VERIFY_INVALID},
         {"Content-Type: text/plain\r\n\r\nYou wrote:\r\n", "of a PDF", WYN_VERIFY_INVALID},
         {"Content-Type: application/pdf\r\n\r\n", "of a PDF", WYN_VERIFY_VALID},
+        {"Content-Length: 9\r\nX-Content-Type-Options: nosniff\r\nContent-Type: application/pdf\r\n\r\n", "",
+         WYN_VERIFY_VALID},
+        {"Content-Length: 9\r\nContent-Type: text/plain\r\n\r\n", "", WYN_VERIFY_INVALID},
+        {"Subject: content-type: application/pdf\r\nContent-Type: text/plain\r\n\r\n", "",
+         WYN_VERIFY_INVALID},
+        {"\0\0\r\n\0"s, "", WYN_VERIFY_VALID},
+        {"\0Content-Type: text/plain\r\n\r\n"s, "", WYN_VERIFY_INVALID},
+        {"contract.pdf\0\0ustar\0"s, "", WYN_VERIFY_INVALID},  // an archive
         {"\xEF\xBB\xBFOur company\r\nDocument 7\r\n\r\n", "", WYN_VERIFY_VALID},
         {"Dear Eve,\r\n\r\nI don't agree to this:\r\n", "", WYN_VERIFY_INVALID},
         {"PK\x03\x04", "", WYN_VERIFY_INVALID},
