@@ -9,6 +9,7 @@
 #include <ostream>
 
 #include "signmodule/api/WynModuleImpl.h"
+#include "signmodule/api/silentOutput.h"
 
 namespace PdfDigSigSub {
 
@@ -51,6 +52,7 @@ WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& 
             errorReason_ = "The output has to be another stream than the input.";
             return whenOutputFails;  // the output would mix with the input that is still to be read
         }
+        const SilentOutput silent(output);
         const WynErrCode result = work();
         return result == WYN_SUCCESS && !output.flush() ? outputFailed() : result;
     });

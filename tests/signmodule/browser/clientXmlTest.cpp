@@ -113,11 +113,14 @@ TEST(ClientXml, NoticesALostPayload) {
     WynClientXml client;
     WynWString session;
     WynWString time;
-    std::ofstream full("/dev/full");
-    EXPECT_EQ(client.parseRequest(wide("<QmWynClientRequest type='WYNC_DATA_SEND' sid='s'><data>00</data>"
-                                       "</QmWynClientRequest>"),
-                                  session, time, full),
-              -696);
+    for (const std::ios::iostate exceptions : {std::ios::goodbit, std::ios::badbit}) {
+        std::ofstream full("/dev/full");
+        full.exceptions(exceptions);
+        EXPECT_EQ(client.parseRequest(wide("<QmWynClientRequest type='WYNC_DATA_SEND' sid='s'><data>00</data>"
+                                           "</QmWynClientRequest>"),
+                                      session, time, full),
+                  -696);
+    }
 }
 
 TEST(ClientXml, WritesReplies) {

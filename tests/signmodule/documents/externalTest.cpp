@@ -530,9 +530,12 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
         EXPECT_EQ(expected.callbacks(expected.input, &small), expected.code);
         std::ostream stream(&smallStream);
         EXPECT_EQ(expected.streams(expected.input, stream), expected.code);
-        std::ofstream full("/dev/full", std::ios::binary);
-        EXPECT_EQ(expected.streams(expected.input, full), expected.code);
-        EXPECT_FALSE(module.getErrorMessage().empty());
+        for (const std::ios::iostate exceptions : {std::ios::goodbit, std::ios::badbit}) {
+            std::ofstream full("/dev/full", std::ios::binary);
+            full.exceptions(exceptions);
+            EXPECT_EQ(expected.streams(expected.input, full), expected.code);
+            EXPECT_FALSE(module.getErrorMessage().empty());
+        }
     }
 
     // The result can't go to the stream that the document is read from: it would damage the document.
