@@ -60,8 +60,11 @@ bool paintsWithOne(const GS_RasterImage& image) {
         }
     }
     const auto light = [&image](std::size_t entry) {
+        if (3 * entry >= image.getColorMapSize()) {
+            return 0;
+        }
         const unsigned char* const color = image.getColorMap() + 3 * entry;
-        return 3 * entry < image.getColorMapSize() ? 299 * color[0] + 587 * color[1] + 114 * color[2] : 0;
+        return 299 * color[0] + 587 * color[1] + 114 * color[2];
     };
     return image.ZeroIsWhite() || light(0) > light(1);
 }
