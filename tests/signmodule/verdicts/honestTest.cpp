@@ -38,8 +38,8 @@ std::string element(int tag, const std::string& content) {
     for (std::size_t rest = content.size(); rest > 0; rest >>= 8) {
         length.insert(length.begin(), static_cast<char>(rest));
     }
-    return std::string(1, static_cast<char>(tag)) + static_cast<char>(0x80 + length.size()) + length +
-           content;
+    const std::size_t first = content.empty() ? 0 : 0x80 + length.size();  // 0x80 alone tells of no length
+    return std::string(1, static_cast<char>(tag)) + static_cast<char>(first) + length + content;
 }
 
 // Returns the contents of the ASN.1 elements that follow each other in these bytes, and adds their tags to
