@@ -28,7 +28,7 @@ public:
     void putObject(const PDFName& key, PDFObject* value) const;
 
     // Asks for a number for the object. treat() uses this number only when it is higher than all numbers in
-    // use. Returns false when `number` is below 1, or when `generation` is below 0.
+    // use. Returns false when `number` is below 1 or above 8,388,607, or when `generation` is below 0.
     bool setNewObjNo(int number, int generation);
     // Gives the object a number in the document that takes it over, unless it has a number there. Set
     // `nextNumber` to 0, or to a higher number to keep the numbers below it for other objects. After the

@@ -30,7 +30,7 @@ void PDFCommObject::putObject(const PDFName& key, PDFObject* value) const {
 }
 
 bool PDFCommObject::setNewObjNo(int number, int generation) {
-    if (number < 1 || generation < 0) {
+    if (number < 1 || number > int{highestObjectNumber} || generation < 0) {
         return false;
     }
     wantedNumber_ = static_cast<unsigned>(number);

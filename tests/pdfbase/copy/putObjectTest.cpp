@@ -71,6 +71,7 @@ TEST(PutObject, InSteps) {
     EXPECT_EQ(object.getNewObjNo(), nullptr);
     object.setAddOwner(&target.document);
     EXPECT_FALSE(object.setNewObjNo(0, 0));
+    EXPECT_FALSE(object.setNewObjNo(8'388'608, 0));  // readers take no higher number than 8,388,607
     EXPECT_TRUE(object.setNewObjNo(70, 0));
     EXPECT_STREQ(objectAs<PDFName>(object.getObject("/BaseFont", true))->getName(), "/Helvetica");
     long next = 60;
