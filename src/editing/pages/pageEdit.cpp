@@ -44,9 +44,13 @@ bool CPDFPageEdit::insertBlankPage(int page, float width, float height, int rota
 }
 
 bool CPDFPageEdit::deletePage(const unsigned& page) {
-    const int count = document_.getPageNum();
-    return count > 1 && page >= 1 && page <= static_cast<unsigned>(count) &&
-           document_.deletePage(static_cast<int>(page));
+    const int count = document_.getPageNum(), number = static_cast<int>(page);
+    const PDFPage* const found = number >= 1 && number <= count ? document_.getPage(number) : nullptr;
+    if (!found || count < 2 || !document_.deletePage(number)) {
+        return false;
+    }
+    fenced_.erase(found);  // a new page may get the same address
+    return true;
 }
 
 void CPDFPageEdit::SetTextAndLineArtCompress(bool compress) {

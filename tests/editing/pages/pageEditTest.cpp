@@ -1,0 +1,35 @@
+// Changes of pages that QmToolkit doesn't offer. Its tests cover all others.
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "contents/rectangle.h"
+#include "editing/pages/pageEdit.h"
+#include "pdfbase/document/document.h"
+#include "support/pdfBuilder.h"
+#include "support/shownPages.h"
+
+using namespace PDF_Base;
+
+// The contents of the added pages end with another scale, which must not apply to what is drawn later. Each
+// page is a copy, and often gets the memory of the page that was deleted before.
+TEST(PageEdit, DrawsAlikeOnPagesThatReplaceDeletedOnes) {
+    PdfBuilder scaled = PdfBuilder::withPages(1);
+    scaled.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R>>";
+    scaled.objects[4] = streamObject("", "0.1 0 0 0.1 0 0 cm");
+    std::istringstream file(PdfBuilder::withPages(1).build()), otherFile(scaled.build());
+    PDFDocument document, other;
+    ASSERT_EQ(document.load(file), LOAD_DONE);
+    ASSERT_EQ(other.load(otherFile), LOAD_DONE);
+    ASSERT_TRUE(document.addPage(other.getPage(1)));
+    PDFPageEdit::CPDFPageEdit editor(document);
+    for (const bool isLast : {false, true}) {
+        ASSERT_TRUE(document.addPage(other.getPage(1)));
+        ASSERT_TRUE(editor.FillRect(3, Rectangle(20, 20, 180, 180, 0), Color::RED, Color::RED));
+        ASSERT_TRUE(isLast || editor.deletePage(3));
+    }
+    std::ostringstream result;
+    document.save(result, false);
+    EXPECT_EQ(colorAt(picture(result.str(), 3), 100, 100), "ff0000");
+}
