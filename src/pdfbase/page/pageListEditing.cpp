@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
@@ -30,8 +31,8 @@ struct Place {
 // Returns `parent` and all nodes above it; nothing when one of these nodes has no /Count.
 std::vector<PDFDictionary*> nodesFrom(PDFPage& page, PDFDictionary* parent) {
     std::vector<PDFDictionary*> nodes;
-    for (PDFDictionary* node = parent; node && std::find(nodes.begin(), nodes.end(), node) == nodes.end();
-         node = page.getParent(node)) {
+    std::set<PDFDictionary*> seen;
+    for (PDFDictionary* node = parent; node && seen.insert(node).second; node = page.getParent(node)) {
         if (!numberIn(entry(node, "/Count", page.getOwner()))) {
             return {};
         }

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <ctime>
 #include <random>
 #include <tuple>
 
@@ -8,6 +9,7 @@
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/document/savedDocument.h"
 #include "pdfbase/fields/acroform.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
@@ -149,6 +151,31 @@ TEST(PageListEditing, Positions) {
     }
     EXPECT_EQ(edited([](PDFDocument& document) { return document.swapPage(2, 2); }), 12U);
     EXPECT_EQ(edited([](PDFDocument& document) { return document.movePage(4, 4); }), 12U);
+}
+
+// The nodes of a hostile file may lie in each other, a hundred thousand deep. These edits would take half a
+// minute if each compared every node with all nodes below it.
+TEST(PageListEditing, EditsInVeryDeepTreesEndSoon) {
+    constexpr int first = 100, last = 100'000;
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    pdf.objects[2] = "<</Type/Pages/Count 2/Kids[100 0 R]>>";
+    for (int node = first; node <= last; ++node) {
+        pdf.objects[node] = "<</Type/Pages/Count 2/Parent " + std::to_string(node == first ? 2 : node - 1) +
+                            " 0 R/Kids[" +
+                            (node == last ? "3 0 R 5 0 R" : std::to_string(node + 1) + " 0 R") + "]>>";
+    }
+    for (const int page : {3, 5}) {
+        pdf.objects[page] = "<</Type/Page/Parent " + std::to_string(last) + " 0 R>>";
+    }
+    OpenDocument open(pdf.build());
+    ASSERT_TRUE(open.document.getPage(1));
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_TRUE(open.document.swapPage(1, 2));
+    }
+    EXPECT_TRUE(open.document.deletePage(1));
+    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_EQ(integerOf(open.dictionary(2), "/Count", &open.document), 1);
 }
 
 TEST(PageListEditing, RefusesAndLeavesAllAsItWas) {
