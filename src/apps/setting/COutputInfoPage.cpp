@@ -180,7 +180,7 @@ void COutputInfoPage::takeInfo() {
         info_.encryptionType = 0;
     } else if (passwords_->isChecked()) {
         info_.encryptionType = 1;
-    } else if (info_.encryptionType == 0 || info_.encryptionType == 1) {
+    } else {
         info_.encryptionType = 2;
     }
     if (const auto password = changedPassword(*hasUserPassword_, *userPassword_, info_.getUserPasswd())) {

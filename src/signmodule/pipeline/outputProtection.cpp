@@ -51,9 +51,9 @@ QmCertInfo findInStores(const WynWString& fingerPrint) {
 }
 
 void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipient) {
-    const auto refuse = [&](WynErrCode failure, const char* reason) {
+    const auto refuse = [&](WynErrCode code, const char* reason) {
         const auto path = quillmark::pathFromUtf16(viewOf(recipient.certDefine.filePath));
-        protection.recipientFailure = failure;
+        protection.failure = code;
         protection.reason =
             reason + (path && !path->empty() ? *path : narrowOf(recipient.certDefine.fingerPrint));
     };
@@ -112,11 +112,14 @@ OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificate
                 addRecipient(*this, *recipient);
             }
         }
-        if (recipients.empty() && recipientFailure == WYN_SUCCESS) {
-            recipientFailure = WYN_ERROR_NO_SIGN_CERTIFICATE;
+        if (recipients.empty() && failure == WYN_SUCCESS) {
+            failure = WYN_ERROR_NO_SIGN_CERTIFICATE;
         }
     } else if (info.encryptionType == 1) {
         protectWithPasswords(*this, info);
+    } else if (info.encryptionType != 0) {  // otherwise the document would be left unprotected
+        failure = WYN_ERROR_ARGUMENTS_MISMATCH;
+        reason = "The kind of protection isn't known: " + std::to_string(info.encryptionType);
     }
 }
 

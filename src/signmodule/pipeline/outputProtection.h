@@ -25,9 +25,10 @@ struct OutputProtection {
     bool isForCertificates = false;
     QMPlexaCP::QmFileInfo settings;
     QMPlexaCP::QmCertInfos recipients;
-    // Set when there is no recipient, or when a recipient has no valid certificate.
-    WynErrCode recipientFailure = WYN_SUCCESS;
-    std::string reason;  // the reason for recipientFailure, or empty
+    // Set when there is no recipient, when a recipient has no valid certificate, or when the setting's kind
+    // of protection isn't known.
+    WynErrCode failure = WYN_SUCCESS;
+    std::string reason;  // the reason for the failure, or empty
     QMPlexaCP::QmCertInfo key;
     const char* ownerPassword = "";
     const char* userPassword = "";

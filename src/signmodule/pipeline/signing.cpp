@@ -41,7 +41,7 @@ public:
 
 private:
     void chooseFields();
-    WynErrCode checkRecipients();
+    WynErrCode checkProtection();
     WynErrCode useExistingField();
     WynErrCode checkImage();
     WynErrCode openInput();
@@ -79,7 +79,7 @@ private:
 
 WynErrCode Signing::run() {
     chooseFields();
-    for (const auto step : {&Signing::checkRecipients, &Signing::useExistingField, &Signing::checkImage,
+    for (const auto step : {&Signing::checkProtection, &Signing::useExistingField, &Signing::checkImage,
                             &Signing::openInput, &Signing::createFields, &Signing::write}) {
         if (const WynErrCode failure = (this->*step)(); failure != WYN_SUCCESS) {
             return failure;
@@ -103,9 +103,9 @@ void Signing::chooseFields() {
     signsExistingField_ = fieldCount_ < 1 && hasFieldToSign();
 }
 
-WynErrCode Signing::checkRecipients() {
+WynErrCode Signing::checkProtection() {
     reason_ = protection_.reason;
-    return protection_.recipientFailure;
+    return protection_.failure;
 }
 
 // A dummy signature may go into an existing field, even when `signInfo` describes a new one. Failures are

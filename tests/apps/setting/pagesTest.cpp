@@ -121,6 +121,18 @@ TEST_F(SettingPages, APasswordTakenAwayAndPutBackIsTheSame) {
     }
 }
 
+// The page shows every number after 1 as a protection for certificates.
+TEST_F(SettingPages, AnUnknownProtectionBecomesTheOneThatIsShown) {
+    WynOutputInfo info;
+    info.encryptionType = 7;
+    module.setOutputInfo(u"default", info);
+    COutputInfoPage page(module, -1);
+    page.show();
+    page.storeSetting();
+    module.getOutputInfo(u"default", info);
+    EXPECT_EQ(info.encryptionType, 2);
+}
+
 TEST_F(SettingPages, BitsComeBack) {
     const std::string fingerprint = user.makeCertificate("Ann");
     for (unsigned int bit = 1; bit <= 0x80; bit *= 2) {

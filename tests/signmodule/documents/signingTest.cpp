@@ -399,6 +399,7 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
         {"nothing", 0, plain, [](SigningJob&) {}},
         {"no recipient", -189, plain, [&](SigningJob& c) { encryptFor(c, "/nowhere"); }},
         {"an expired recipient", -188, plain, [&](SigningJob& c) { encryptFor(c, expiredPath); }},
+        {"an unknown protection", -194, plain, [](SigningJob& c) { c.output.encryptionType = 3; }},
         {"an image without certificate setting", -195, plain,
          [](SigningJob& c) { c.settings.appearanceType = 2, c.hasCertificate = false; }},
         {"an image without file", -185, plain, [](SigningJob& c) { c.settings.appearanceType = 2; }},
