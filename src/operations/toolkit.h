@@ -249,7 +249,9 @@ public:
     // `recipients`. When `recipients` is null or empty, a document that is encrypted for certificates stays
     // so, and any other document gets the passwords and permissions in `settings`. When these differ from
     // those of a protected document, the functions need its owner's password, in inputDigsign() or in
-    // `settings`. Without it, they throw 3002.
+    // `settings`. Without it, they throw 3002. They also throw 3002 when a document with limited permissions
+    // is to be encrypted for `recipients`, and its owner hasn't opened it. But a recipient may always name
+    // only himself: then the protection stays as it is.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);

@@ -20,6 +20,7 @@
 #include "operations/signing/signingContext.h"
 #include "operations/values/dateRecord.h"
 #include "pdfbase/page/pageGeometry.h"
+#include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/signature/signatureContext.h"
 #include "pdfbase/signature/signedData.h"
 #include "pdfbase/signature/timeStamp.h"
@@ -212,6 +213,24 @@ bool SigningContext::isOwner(const std::string& password) const {
         .isOpenedByOwner();
 }
 
+// Whether the document may be encrypted for these recipients. Nobody may give them rights that he doesn't
+// have himself. Returns false when the protection stays as it is: a recipient with limited rights has named
+// only himself, as the one who opens the document.
+bool SigningContext::mayEncryptFor(const QmCertInfos& recipients) const {
+    if (state_.document->isOpenedByOwner() || state_.document->deniedRights() == PdfCommon::DeniedRights()) {
+        return true;
+    }
+    const auto certificateOf = [](CryptoHandle handle) { return reinterpret_cast<const X509*>(handle); };
+    if (!state_.isCertificateEncrypted || recipients.size() != 1 ||
+        X509_cmp(certificateOf(recipients[0].getCertInfo()->certificate.getX509()),
+                 certificateOf(state_.document->document().getEncrypt()->key().certificate)) != 0) {
+        throw QmToolException(
+            QM_ERROR_OWNER_PASSWORD,
+            "The document's permissions are limited, so only its owner can choose who opens it.");
+    }
+    return false;
+}
+
 // A signed document can only get an update behind its end, and such an update cannot change the protection of
 // the document.
 void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients) {
@@ -234,6 +253,9 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     }
     auto protection = protectionFor(settings, *state_.document, isForRecipients ? recipients : nullptr);
     if (!state_.isSigned) {
+        if (isForRecipients && !mayEncryptFor(*recipients)) {
+            return;
+        }
         if (!isForRecipients && !isOwner(protection.ownerPassword)) {
             throwError(QM_ERROR_OWNER_PASSWORD);
         }

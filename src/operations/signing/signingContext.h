@@ -111,6 +111,7 @@ private:
     bool chooseName(std::string& name) const;
     int revisionWith(const qm_DigsignInfo& info) const;
     bool isOwner(const std::string& password) const;
+    bool mayEncryptFor(const QmCertInfos& recipients) const;
     void setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients);
     PDF_Base::PDFPage* pageToShow(const std::string& path, int number);
     void setGraphic(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info);

@@ -9,6 +9,7 @@
 #include "pdfbase/security/pdfEncrypt.h"
 #include "support/pdfBox.h"
 #include "support/pdfBuilder.h"
+#include "support/protectedPdf.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -36,7 +37,7 @@ std::string sourceOf(int minorVersion) {
 }
 
 // What qpdf tells a reader with this password.
-std::string protectionOf(const std::string& file, const std::string& password) {
+std::string encryptionOf(const std::string& file, const std::string& password) {
     const TemporaryFolder folder;
     writeFile(folder.file("file.pdf"), file);
     const ToolResult result =
@@ -80,17 +81,17 @@ TEST(ProtectedSigning, GivesThePasswordsAskedFor) {
                     sign(sourceOf(version),
                          {.settings = protectedBy(user, owner, isProtected ? PRINT_NONE : PRINT_ALL),
                           .mode = mode});
-                const std::string protection = protectionOf(file, user);
+                const std::string protection = encryptionOf(file, user);
                 if (!isProtected) {
                     EXPECT_THAT(protection, HasSubstr("File is not encrypted"));
                 } else {
                     EXPECT_THAT(protection, HasSubstr(method));
                     EXPECT_THAT(protection, HasSubstr("print low resolution: not allowed"));
                     EXPECT_THAT(protection, HasSubstr("extract for any purpose: allowed"));
-                    EXPECT_THAT(protectionOf(file, "wrong"), HasSubstr("Incorrect password supplied"));
+                    EXPECT_THAT(encryptionOf(file, "wrong"), HasSubstr("Incorrect password supplied"));
                 }
                 if (*owner) {
-                    EXPECT_THAT(protectionOf(file, owner), HasSubstr("Supplied password is owner password"));
+                    EXPECT_THAT(encryptionOf(file, owner), HasSubstr("Supplied password is owner password"));
                 }
                 if (mode == SIGN_REAL) {
                     EXPECT_EQ(complaintsAbout(file, 1, user), "");
@@ -144,6 +145,69 @@ TEST(ProtectedSigning, GivesEachRecipientItsPermissions) {
     }
 }
 
+// Nobody can take away the limits of a document by encrypting it for recipients.
+TEST(ProtectedSigning, NewRecipientsTakeAllRights) {
+    const auto recipient = [](const TestIdentity& identity, DOC_PRINT_TYPE print = PRINT_ALL) {
+        QmCertInfo info = certInfo(identity);
+        info.setDocPrint(print);
+        return info;
+    };
+    const auto listOf = [](std::initializer_list<QmCertInfo> members) {
+        QmCertInfos list;
+        for (const QmCertInfo& member : members) {
+            list.add(member);
+        }
+        return list;
+    };
+    const QmCertInfo other = recipient(TestPki::secondSigner());
+    const QmCertInfos self = listOf({recipient(TestPki::signer())}),
+                      both = listOf({recipient(TestPki::signer()), other}),
+                      limited = listOf({recipient(TestPki::signer(), PRINT_NONE), other});
+    const auto encryptedFor = [](const QmCertInfos& recipients) {
+        std::istringstream in(sourceOf(6));
+        std::ostringstream out;
+        QmToolkit toolkit;
+        toolkit.inputDigsign(in, "");
+        toolkit.outputDigsign(out, QmFileInfo(), &recipients);
+        return out.str();
+    };
+    const std::string locked = protectPdf(sourceOf(6), "", "owner", {"128", "--print=none"});
+    const struct {
+        const char* what;
+        std::string file;
+        const char* password;
+        const QmCertInfos& recipients;
+        int code;
+        bool isPrintable, isOpenToOther;
+    } cases[] = {
+        {"limited", locked, "", self, 3002, false, false},
+        {"limited, for its owner", locked, "owner", self, 0, true, false},
+        {"not limited", protectPdf(sourceOf(6), "", "owner"), "", self, 0, true, false},
+        {"encrypted for all rights", encryptedFor(both), "", self, 0, true, false},
+        {"encrypted for limited rights", encryptedFor(limited), "", self, 0, false, true},
+        {"encrypted for limited rights, now for others", encryptedFor(limited), "", both, 3002, false, false},
+    };
+    for (const auto& [what, file, password, recipients, code, isPrintable, isOpenToOther] : cases) {
+        SCOPED_TRACE(what);
+        std::string output;
+        EXPECT_EQ(codeOf([&] {
+                      output = sign(
+                          file, {.password = password, .settings = QmFileInfo(), .recipients = &recipients});
+                  }),
+                  code);
+        if (code == 0) {
+            EXPECT_EQ(complaintsAboutBytes(output, 1), "");
+            std::istringstream in(output);
+            QmToolkit toolkit;
+            QmFileInfo info;
+            toolkit.inputDigsign(in, self[0]);
+            toolkit.getDigsignFileInfo(info);
+            EXPECT_EQ(info.getDocPrint(), isPrintable ? PRINT_ALL : PRINT_NONE);
+            EXPECT_EQ(codeOf([&] { toolkit.inputDigsign(in, other); }), isOpenToOther ? 0 : 176);
+        }
+    }
+}
+
 TEST(ProtectedSigning, ReadsTheRightsOfARecipientBitByBit) {
     const struct {
         int word;
@@ -181,7 +245,7 @@ TEST(ProtectedSigning, ASecondSignatureLeavesTheProtectionAlone) {
                         .password = user,
                         .settings = protectedBy("other", "another", PRINT_ALL, EDIT_NONE)});
         EXPECT_EQ(complaintsAbout(twice, 2, user), "");
-        EXPECT_EQ(protectionOf(twice, user), protectionOf(once, user));
+        EXPECT_EQ(encryptionOf(twice, user), encryptionOf(once, user));
         QmCertInfos recipients;
         recipients.add(certInfo(TestPki::signer()));
         EXPECT_EQ(codeOf([&] {
