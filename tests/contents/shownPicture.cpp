@@ -16,7 +16,7 @@
 using namespace PDF_Base;
 
 Points pointsOf(const std::string& pnm) {
-    // One form for all: binary, 8 bits, red, green and blue.
+    // Converts every picture to a binary PPM file with 8 bits for each of red, green and blue.
     const std::string ppm = runPipeline({{"ppmtoppm"}, {"pamdepth", "255"}}, pnm);
     Points points;
     int largest = 0;

@@ -10,7 +10,7 @@
 #include "pdfbase/document/document.h"
 #include "support/pictureFiles.h"
 
-// What a page shows of a picture, to be compared with what other programs read from its file.
+// Tests compare what a page shows of a picture with what other programs read from the picture's file.
 
 // Points of 8-bit red, green and blue, from the top left one on.
 struct Points {

@@ -104,9 +104,10 @@ bool LxZipFile::readDirectory() {
     if (tail.size() < endSize || !moveTo(*stream_, start) || readRecord(*stream_, tail) != tail.size()) {
         return false;
     }
-    // The last end record that fits is taken, since the comment behind the record may hold anything. The
-    // search gives up after 4 directories that had readable entries, but also damage. A comment could be full
-    // of end records, and each of them could lead to a long directory.
+    // Takes the last end record whose directory can be read. The comment behind the real end record may hold
+    // anything, even bytes that look like another end record. The search gives up after 4 directories that
+    // had readable entries, but also damage. A comment could be full of end records, and each of them could
+    // lead to a long directory.
     int attempts = 4;
     for (std::size_t at = tail.size() - endSize + 1; at-- > 0 && attempts > 0;) {
         if (storedNumber<std::uint32_t>(tail, at) == endSignature) {

@@ -252,8 +252,8 @@ void QmAnnotInfo::setCommFlag(int flags) {
     getAnnotInfo()->base.flags = static_cast<std::uint32_t>(flags);
 }
 
-// The libraries below number the styles differently: there, the solid border is the first style, and "no
-// border" is the last.
+// PdfCommon numbers the styles differently from BORDER_STYLE_TYPE: its first style is the solid border, and
+// its last one is "no border".
 BORDER_STYLE_TYPE QmAnnotInfo::getCommBorderStyle() const {
     const std::int32_t style = getAnnotInfo()->base.borderStyle;
     if (style == PdfCommon::BORDER_STYLE_NONE) {

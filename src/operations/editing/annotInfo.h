@@ -183,9 +183,9 @@ public:
     }
 
     // Sets the file to attach. The file is read when the annotation is made or changed in a document. Always
-    // returns 0. Throws a QmToolException with the code 1005 when there is no file at the path. The attached
-    // file gets its name from the last part of the path, unless the document or setAttachedFileName() has
-    // given another name. A file without any name is called "attachment".
+    // returns 0. Throws a QmToolException with the code 1005 when the file can't be opened. The attached file
+    // gets its name from the last part of the path, unless the document or setAttachedFileName() has given
+    // another name. A file without any name is called "attachment".
     int readAttachedFile(const std::string& path);
     int readAttachedFile(const char* path);
     int readAttachedFileW(const std::u16string& path);

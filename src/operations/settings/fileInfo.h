@@ -117,10 +117,12 @@ public:
     // --- protection. The output gets a password only when setHave...Password(true) was called, too. Binary
     // passwords are cut behind 32 bytes. A password that is given as a text should have at most 32 bytes, and
     // only letters that PDFDocEncoding has: those of Western Europe. With any other text, the operation that
-    // writes the document may throw 3001 for the user's password, or 3002 for the owner's. Settings that were
-    // read without the owner's password don't contain it. An output then keeps the password that its source
-    // has. When that password isn't known either, writing throws 3002. outputDigsign() and
-    // outputSignDigsign() don't need the password as long as the protection stays the same.
+    // writes the document may throw 3001 for the user's password, or 3002 for the owner's.
+    //
+    // Settings that were read without the owner's password don't contain it. An output with such settings
+    // gets the owner's password of its source. So the source must have been opened with this password.
+    // Otherwise writing throws 3002. Only outputDigsign() and outputSignDigsign() also work without the
+    // password, as long as the protection stays the same.
 
     bool getHaveUserPassword() const;
     void setHaveUserPassword(bool have);

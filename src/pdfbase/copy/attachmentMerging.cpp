@@ -96,8 +96,8 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
     take(document);
     const std::size_t own = attachments.named.size();
     for (PDFDocImpl* const source : sources) {
-        // A file that was opened several times brings its attachments only once, unless one of these
-        // documents was changed.
+        // equalDocument() returns another document that holds the same file. When that document is one of the
+        // sources, too, the attachments are taken from there.
         if (std::find(sources.begin(), sources.end(), copier.equalDocument(*source)) != sources.end()) {
             continue;
         }

@@ -247,7 +247,7 @@ TEST(PDFDigSignVerify, TellsWhatACertifiedDocumentPermits) {
     } cases[] = {
         {"", false, -1, false},
         {"/Reference[<</TransformMethod/DocMDP/TransformParams<</P 1>>>>]", true, 1, false},
-        {"/Reference[30 0 R]", true, 3, false},  // all in objects of their own
+        {"/Reference[30 0 R]", true, 3, false},  // three references lead to the 3
         {"/Reference[<</TransformMethod/DocMDP/TransformParams<<>>>>]", true, 2, false},
         {"/Reference[<</TransformMethod/FieldMDP>> 7]", true, 0, true},
     };

@@ -40,13 +40,13 @@ TEST(Signing, IsAcceptedByOtherReaders) {
     lineEnds.lineEnd = "\r\n";
     PdfBuilder oldVersion = small;
     oldVersion.header = "%PDF-1.3";
-    const std::string large = PdfBuilder::withPages(400).build();  // dozens of blocks of the memory stream
+    const std::string large = PdfBuilder::withPages(400).build();  // fills several object streams of qpdf
 
     const struct {
         const char* what;
         std::string file;
         const char* password = "";
-        bool isUpdate = true;  // the source stays as it is
+        bool isUpdate = true;  // the signed file begins with the whole source
     } cases[] = {
         {"table", table},
         {"xref stream", small.build(PdfBuilder::XREF_STREAM)},
@@ -101,7 +101,7 @@ TEST(Signing, KeepsTheOrderOfSigning) {
     EXPECT_EQ(toolkit.getFieldNum(2), 1);
     EXPECT_EQ(toolkit.getFieldNum(3), 0);
 
-    // A copy keeps its signature when the original goes on to the next one.
+    // A copy of `info` stays with its signature when nextDigsign() moves `info` to the next one.
     QmDigsignInfo info;
     ASSERT_TRUE(toolkit.enumDigsign(0, info));
     const QmDigsignInfo first = info;
@@ -276,7 +276,8 @@ TEST(Signing, KnowsFieldsOfOtherProducers) {
     for (const auto& [name, file] : cases) {
         SCOPED_TRACE(file);
         const std::string signedFile = sign(file, {.field = name});
-        EXPECT_EQ(complaintsAboutBytes(signedFile, 1), "");  // pdfsig misses widgets apart from their field
+        // pdfsig isn't asked: it calls a field unsigned when the field's widget is an object of its own.
+        EXPECT_EQ(complaintsAboutBytes(signedFile, 1), "");
         for (const std::string& opened : {file, signedFile}) {
             SigningToolkit toolkit(opened);
             QmDigsignInfo info;
@@ -300,8 +301,8 @@ TEST(Signing, KnowsFieldsOfOtherProducers) {
     }
 }
 
-// A new QmDigsignInfo has the flag Invisible, which a visible signature must not keep. A field that the
-// document already has may have no flags.
+// A new QmDigsignInfo has the flag Invisible, and keeps it when it reads a field without flags. A visible
+// signature must not get this flag.
 TEST(Signing, IsSeenByEveryReaderThatKnowsTheFlag) {
     PdfBuilder present = PdfBuilder::withPages(1);
     present.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R]>>>>";

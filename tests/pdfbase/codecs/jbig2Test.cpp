@@ -269,8 +269,8 @@ TEST(Jbig2, DictionariesGoOnWithWhatOthersHaveLearned) {
                                joined({dictionaryStart(flags, false, 2, 2), encoder.finish()})));
     }
     append(data, textSegment({1, 2}, drawn, 2, {0, 1, 2, 3}, 10));
-    // The two programs that judge the other pictures don't support statistics that one dictionary hands on to
-    // the next. PDF.js, tried by hand, shows this picture.
+    // The two programs that judge the other pictures can't decode a dictionary that uses the statistics of an
+    // earlier one. PDF.js, tried by hand, shows this picture.
     EXPECT_TRUE(decode(data).picture == drawn);
 }
 
@@ -572,7 +572,8 @@ TEST(Jbig2, ReportsFaults) {
     EXPECT_EQ(decodeFilter(Bytes{1, 2, 3}, filter, output), 11);
 }
 
-// Files of a hundred bytes whose numbers ask for as much as they can.
+// Each file has about a hundred bytes. But the sizes and counts in it ask for gigabytes of memory, or for
+// billions of steps.
 TEST(Jbig2, LargeNumbersEndAtTheLimit) {
     constexpr std::uint32_t most = 0xFFFFFFFF;
     const Bytes all(4, 0xFF);

@@ -8,7 +8,7 @@
 using Bytes = std::vector<std::uint8_t>;
 
 struct LzwSample {
-    bool lowestBitFirst = false;  // GIF
+    bool lowestBitFirst = false;  // true for GIF files
     bool earlyChange = true;
     int minimumCodeSize = 8;
     bool clearFullTable = true;  // false: goes on with the full table
@@ -21,6 +21,7 @@ struct Samples {
     int bits;
     int rowBytes() const { return (columns * colors * bits + 7) / 8; }
 };
-// `filter` 0 to 4 for every row, or 5 for all of them in turn.
+// PNG has the filters 0 to 4. All rows get the one that `filter` names. When `filter` is 5, the rows get
+// these five filters in turn.
 Bytes predictPng(const Bytes& data, Samples samples, int filter);
 Bytes predictTiff(const Bytes& data, Samples samples);

@@ -54,8 +54,8 @@ std::string fieldsOf(PDFDocument& document) {
 
 }  // namespace
 
-// Deleting the notes of a page doesn't touch those of its copy. Pages 3 and 4 are copies of both pages of the
-// source, and share one copy of the field "Both pages".
+// Deleting the notes of a page doesn't touch those of its copy. Pages 3 and 4 are copies of the source's
+// pages 2 and 1. These two copies share one copy of the field "Both pages".
 TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
     PdfBuilder pdf = textPages("A", 2);
     pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R 92 0 R]>>>>";
@@ -86,16 +86,16 @@ TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
         }
         EXPECT_TRUE(target.addPage(from.getPage(2)));
         EXPECT_TRUE(target.addPage(from.getPage(1)));
-        EXPECT_TRUE(target.addPage(target.getPage(4)));  // the copy
+        EXPECT_TRUE(target.addPage(target.getPage(4)));  // page 4 is a copy itself
         std::string file = saved(target, false);
         EXPECT_EQ(wordsOf(file), "A1 A2 A2 A1 A1 ");
-        EXPECT_EQ(countOf(file, "/StructParent"), 2);  // of the first page
+        EXPECT_EQ(countOf(file, "/StructParent"), 2);  // one in the first page, one in its note
         LoadedFile result(file);
         expectOwnAnnotations(result.document);
         EXPECT_EQ(fieldsOf(result.document), std::string(intoItself ? "Signature 1 signed\n" : "") +
                                                  "Both pages 2\nBoth pages+0000000002 2\n"
                                                  "Both pages+0000000002+0000000003 1\n");
-        EXPECT_EQ(countOf(file, "/Subtype /Stamp"), intoItself ? 2 : 3);  // pictures of the signature
+        EXPECT_EQ(countOf(file, "/Subtype /Stamp"), intoItself ? 2 : 3);  // copied signatures become stamps
         ASSERT_TRUE(result.document.getPage(4)->initAnnotation());
         EXPECT_TRUE(result.document.getPage(4)->eraseAnnotation());
         file = saved(result.document, false);
@@ -108,7 +108,8 @@ TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
 }
 
 // The page lists the buttons of a field in the reverse order. The copy of the field must keep the order of
-// its kids, because /Opt counts them. One search for each button would take half a minute.
+// its kids, because the entry /Opt lists the values of the kids in this order. One search for each button
+// would take half a minute.
 TEST(AddedPages, FieldsKeepTheOrderOfTheirKids) {
     constexpr int first = 100, count = 60'000;
     std::string kids, annotations;
