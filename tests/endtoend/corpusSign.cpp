@@ -50,7 +50,8 @@ int main(int argumentCount, char** arguments) {
     // Only one signature covers the whole file: ours, the last one.
     const std::size_t covering = judged.find("- Total document signed");
     if (covering == std::string::npos ||
-        judged.find("Signature is Valid", covering) > judged.find("Signature #", covering)) {
+        judged.substr(0, judged.find("Signature #", covering)).find("Signature is Valid", covering) ==
+            std::string::npos) {
         std::fputs(judged.c_str(), stderr);
         std::abort();
     }
