@@ -73,8 +73,7 @@ CallerPath::CallerPath(const char16_t* path)
 InputDocument::InputDocument(std::istream& stream) {
     stream.clear();
     if (stream.seekg(0)) {
-        // The caller's stream is read directly: copying a large document would take longer than all other
-        // work.
+        // The caller's stream is read directly, because copying a large document takes a long time.
         stream_ = std::make_unique<std::istream>(stream.rdbuf());
     } else {
         stream.clear();
@@ -136,8 +135,8 @@ std::string callerPassword(const PasswordBytes& password) {
     return {all.begin(), std::max(zero, limit)};
 }
 
-// The constructor doesn't throw when the file can't be made: handOut() throws then. So an operation that
-// fails for another reason, too, reports that reason.
+// When the file can't be made, handOut() throws, not this constructor. So when the input is damaged as well,
+// the caller hears about the input.
 OutputDocument::OutputDocument(const CallerPath& path)
     : path_(path), uri_(isFileUri(path) ? LxUri(icu::UnicodeString::fromUTF8(path)) : LxUri::fromPath(path)) {
     created_.reset(path.empty() ? nullptr : uri_.createOStream(uri_.toString()));

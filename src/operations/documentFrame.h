@@ -32,7 +32,7 @@ std::string reasonOf(const std::exception& error);
 // The codes for failures that have no code of their own.
 namespace failures {
 // The codes of whole operations.
-inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // settings of a document, lists of edits
+inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // reading and changing settings, and editPDF()
 inline constexpr QM_ERROR_CODE digsign = QM_ERROR_DIGSIGN;  // operations on signatures
 inline constexpr QM_ERROR_CODE merge = QM_ERROR_MERGE;
 inline constexpr QM_ERROR_CODE outline = QM_ERROR_OUTLINE;  // bookmarks and annotations of an open document
@@ -96,13 +96,13 @@ struct PasswordBytes {
     int length;
 };
 
-// A text of the caller, in the narrow encoding.
+// Returns a text of the caller in the narrow encoding; see platform/textEncoding.h.
 std::string callerText(const char* text);  // empty for null
 std::string callerText(const std::string& text);
 std::string callerText(const char16_t* text);
 std::string callerText(const std::u16string& text);
 
-// A password of the caller, as opening a document takes it.
+// Returns a password of the caller in the form that is needed to open a document.
 template <typename Password>
 std::string callerPassword(const Password& password) {
     return callerText(password);
@@ -113,7 +113,7 @@ std::string callerPassword(const PasswordBytes& password);
 
 // --- output
 
-// The document that an operation makes, for a stream or a new file.
+// The document that an operation makes. It goes to a stream of the caller, or to the file at a path.
 class OutputDocument {
 public:
     explicit OutputDocument(const CallerPath& path);

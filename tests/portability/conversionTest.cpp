@@ -71,7 +71,8 @@ const std::vector<const char*> allCharsets = {
 
 TEST(Conversion, MapsWhatHasTwoReadings) {
     check({
-        // Wave dash, full-width tilde, minus, full-width minus.
+        // In Shift_JIS, the wave dash and the full-width tilde have the same code. So have the minus and the
+        // full-width minus.
         {"UTF-8", "Shift_JIS", "\xE3\x80\x9C\xEF\xBD\x9E\xE2\x88\x92\xEF\xBC\x8D",
          "\x81\x60\x81\x60\x81\x7C\x81\x7C"},
         {"UTF-8", "WINDOWS31J", "\xE2\x91\xA0", "\x87\x40"},  // a digit in a circle
@@ -84,7 +85,7 @@ TEST(Conversion, ReplacesSkipsOrStops) {
         {"UTF-8", "Shift_JIS", "\xC3\xA9\xE1\x88\xB4!", "?\x81\xAC!"},
         {"UTF-8", "ISO8859-1", kanji + "!", "?!"},
         {"UTF-8", "Shift_JIS", "a\xC3\xA9!", "a", strict(), CCONV_UNMAPPABLE},
-        {"WINDOWS31J", "UTF-8", "\xF0\x40!", geta + "!"},  // user-defined
+        {"WINDOWS31J", "UTF-8", "\xF0\x40!", geta + "!"},  // F040 is a user-defined character
         {"UTF-8", "UTF-16", "a\0b"s, "\0a"s, strict(), CCONV_SOURCE_INVALID},
         {"UTF-8", "UTF-16", "a\0b"s, "\0a\0b"s},
         {"ISO-10646-UCS-2", "UTF-8", "\0a\0\1\0b"s, "a?b"},
@@ -115,8 +116,8 @@ TEST(Conversion, WritesTheChosenLineEnd) {
 
 TEST(Conversion, JapaneseBytes) {
     check({
-        // A control character doesn't change the characters beside it. Shift_JIS has the first one here, but
-        // not ESC, which is left out.
+        // Control characters don't change the letters behind them. Shift_JIS has the control character 0C,
+        // but not 1B (ESC), which is left out.
         {"Shift_JIS", "UTF-8",
          "\x0C"
          "A\x1B"

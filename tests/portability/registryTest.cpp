@@ -47,12 +47,14 @@ TEST(CharsetRegistry, ComputesIds) {
 TEST(CharsetRegistry, ReadsTablesAndKeepsTheirCache) {
     CharsetFolder folder;
     addUcs4(folder);
-    // Markup is passed over, and a last number without a second one is ignored.
+    // A table consists of pairs of numbers. Markup in the table is skipped. The last number, 43, is ignored,
+    // because it has no partner.
     folder.addCharset("Mine", "SAME", {{"one", 1, "<!-- 41 42 -->41 3042\n42: 3043, 43"}});
     EXPECT_EQ(toUcs4(folder, "mine", "ABC"), "\0\0\x30\x42\0\0\x30\x43"s);
     EXPECT_EQ(readFile(folder.file("t-one.cmp")), "\x41\0\0\0\x42\x30\0\0\x42\0\0\0\x43\x30\0\0"s);
 
-    // From now on only the cache is read. Its last record is cut short, so it is ignored.
+    // From now on only the cache is read. The last record in the cache is cut short, so this record is
+    // ignored.
     std::filesystem::remove(folder.file("t-one.txt"));
     writeFile(folder.file("t-one.cmp"), "\x41\0\0\0\x44\x30\0\0\x42\0\0\0"s);
     EXPECT_EQ(toUcs4(folder, "mine", "AB"), "\0\0\x30\x44"s);
@@ -258,7 +260,7 @@ TEST(CharsetRegistry, ReadsLanguageTags) {
         {"cut", tag + j, "", ""},
         {"a million of them", run, "", ""},
         {"and a letter", run + letter, letter, ""},
-        {"too long", tag + longName + letter, unwritable + letter, ""},  // the name's rest becomes "?"
+        {"too long", tag + longName + letter, unwritable + letter, ""},  // 40 letters of the name become "?"
     };
     for (const auto& [what, source, expected, language] : cases) {
         SCOPED_TRACE(what);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Translates between the settings of callers and the records of the libraries below; for the library's own
-// sources.
+// Translates between the settings of callers, such as QmFileInfo, and the records of pdfcommon, such as
+// PdfInfoDic; for the library's own sources.
 
 #include <algorithm>
 #include <optional>
@@ -28,8 +28,9 @@ void fileInfoToInfoDic(PdfCommon::PdfInfoDic& information, const QmFileInfo& set
 ENCRYPT_TYPE encryptTypeOf(std::int32_t method);
 void encryptOptionToFileInfo(QmFileInfo& settings, const PdfCommon::EncryptOptionTD& option);
 // Throws 3001 when the user's password is too long or has letters that can't be used, and 3002 when this is
-// so for the owner's password. Throws 5002 when both passwords are the same. Settings that were read without
-// the owner's password get that of `source`. Throws 3002 when it isn't known there either.
+// so for the owner's password. Throws 5002 when both passwords are the same. When the settings were read
+// without the owner's password, `option` gets the owner's password of `source`. Throws 3002 when `source`
+// wasn't opened with that password either.
 void fileInfoToEncryptOption(PdfCommon::EncryptOptionTD& option, const QmFileInfo& settings,
                              PDF_Base::PDFDocument& source);
 

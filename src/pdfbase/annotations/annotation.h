@@ -43,12 +43,14 @@ public:
     virtual ~PDFAnnotation();
 
     PDFDocument* getDoc() const { return document_; }
-    PDFIndirect* getIndirect() const { return indirect_; }  // not owned; null until the page sets it
+    PDFIndirect* getIndirect() const { return indirect_; }  // not owned; null until setIndirect() is called
     void setIndirect(PDFIndirect* reference) { indirect_ = reference; }
-    // Sets the page's /Annots, to which setPopup() adds a new popup.
+    // Tells this object the page's /Annots array. setPopup() adds a new popup to that array.
     void setAnnotArrary(const PDFSmartPtr<PDFObjectArray>& annotations) { pageArray_ = annotations; }
     PDFSmartPtr<PDFDictionary> getAnnotDictionary() const { return dictionary_; }
-    int CheckPDFVersion() const;  // the version of the file to be written: 100 to 107; 0 when unknown
+    // Returns the PDF version of the file to be written, such as 104 for PDF 1.4. Returns 0 when the version
+    // is unknown.
+    int CheckPDFVersion() const;
 
     void setType();
     void setSubtype(AnnotsType type);
@@ -95,26 +97,26 @@ public:
     void getOpen(bool& isOpen) const;
     void setH(const HighlightMode& mode);
     void getH(HighlightMode& mode) const;
-    void setName(const char* name);  // with its slash
+    void setName(const char* name);  // such as "/Comment"
     const char* getName() const;     // null when there is none
 
-    // The setters ignore a date that is equal to a new B_DateDic, and a date with a field outside of its
-    // range.
+    // The setters ignore the default date of B_DateDic, and a date with a field outside of its range.
     void setMDate(const B_DateDic& date);
     void getMDate(B_DateDic& date) const;
     void setCreationDate(const B_DateDic& date);
     void getCreationDate(B_DateDic& date) const;
 
-    // Whole texts. The setters remove the entry when the text is empty. The getters return an empty text when
-    // there is no entry.
+    // These texts can have any length. The setters remove the entry when the text is empty. The getters
+    // return an empty text when there is no entry.
     std::u16string getContents() const;
     void setContents(std::u16string_view text);
     std::u16string getT() const;
     void setT(std::u16string_view text);
     std::u16string getSubj() const;
     void setSubj(std::u16string_view text);
-    // The next functions take buffers of UTF-16. A text ends at its first zero or after `count` units. The
-    // setters ignore an empty text. A text of `size` units or more is cut and then has no zero at its end.
+    // The next functions take buffers of UTF-16. In the setters, the text ends at its first zero or after
+    // `count` units, and an empty text is ignored. The getters write at most `size` units. When the text has
+    // `size` units or more, no zero follows it in the buffer.
     void setContents(const char16_t* text, int count);
     void getContents(char16_t* buffer, int size) const;
     void setT(const char16_t* text, int count);
@@ -131,14 +133,15 @@ public:
     void setPopupParent(const PDFIndirect& annotation);  // only for a popup
     void setV(const PDFIndirect& signature);             // makes this a signature field
 
-    // Gives the array that is the destination of the link's action, or null when the action has none. When
-    // the link has no action, gives the array of its own destination, also when the link only names it. The
-    // array belongs to the document.
+    // When the link has an action, gives the array that is the action's destination. Gives null when the
+    // action has no such array, for example because it only names its destination. When the link has no
+    // action, gives the array of the link's own destination, also when the link only names it. The array
+    // belongs to the document.
     void getDestArr(PDFSmartPtr<PDFObjectArray>& destination) const;
-    // Finds the object that the name of a destination stands for. When the link has a dictionary in place of
-    // the name, finds this dictionary. Ignores explicit destinations.
+    // When the link's own destination is a name, finds the object that this name stands for. When it is a
+    // dictionary, finds this dictionary. When it is an array, does nothing.
     void getDest(PDFObject*& destination) const;
-    // Like getDest(), but also puts the explicit destination in place of the name.
+    // Like getDest(), but also changes the link: the array of the destination replaces the name.
     void translateDest(PDFObject*& destination);
 
 private:

@@ -20,8 +20,8 @@ public:
     void readForm(PDFDocImpl& document);
     void readField(PDFDocImpl& document, const IndirectObj& field);  // reads the fields below it, too
 
-    // Whether an annotation shows a signature. `annotation` is the annotation itself or a reference to it, as
-    // in the list of the page. The form needn't list the field of the annotation.
+    // Whether an annotation shows a signature. `annotation` is an element of the page's /Annots: the
+    // annotation itself or a reference to it. The form needn't list the field of the annotation.
     bool contains(PDFObject* annotation, PDFDocument& document) const;
 
     // Like pictureOfSignature(), but makes the picture only once for each annotation, because thousands of

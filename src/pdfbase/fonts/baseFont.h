@@ -105,7 +105,7 @@ public:
     PDFDocument* getDocument() const { return document_; }
     qmf::CFS_FontInfo* getCFS_FontInfo() const { return info_.get(); }
     std::array<char, 100> getPostscriptFontName() const;
-    // The name with its slash, and with the tag of a subset when the font is embedded.
+    // The font's name in the document, such as "/Arial", or "/ABCDEF+Arial" when the font is embedded.
     const char* getBaseFontName() const { return baseFontName_.c_str(); }
     static std::array<char, 8> createSubsetPrefix();
 
@@ -158,7 +158,7 @@ protected:
     // a font that is saved again uses the objects of the first save.
     template <class T>
     T& indirectAt(PDFDictionary& holder, const PDFName& key);
-    // Writes the /FontDescriptor of `holder`, with a program for these glyphs when the font is embedded.
+    // Writes the /FontDescriptor of `holder`, with a font program for these glyphs when the font is embedded.
     // Standard fonts get no /FontDescriptor.
     void writeDescriptor(PDFDictionary& holder, const std::vector<std::uint16_t>& glyphs);
     // Compresses the bytes and sets them as the stream's content.

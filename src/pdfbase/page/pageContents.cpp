@@ -29,7 +29,7 @@ PDFObject* PDFPage::getContents() {
     for (int step = 0; step < longestChain; ++step) {
         auto* const reference = objectAs<PDFIndirect>(value);
         if (!reference) {
-            return nullptr;  // the page itself cannot hold a stream
+            return nullptr;  // no stream, because only a reference can lead to one
         }
         value = reference->parse(owner_);
         if (value && (value->isA(OBJ_STREAM) || value->isA(OBJ_ARRAY))) {

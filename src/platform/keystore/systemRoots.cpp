@@ -15,7 +15,7 @@ namespace quillmark {
 namespace {
 
 struct RootsFile {
-    FileState state;  // fits no file until the certificates have been read
+    FileState state;  // differs from that of every file until the certificates are read
     EncodedCertificates certificates;
     std::shared_ptr<const CertificateMap> all = nullptr;  // null until somebody has asked for all of them
 };

@@ -1,5 +1,5 @@
-// Scores ISO-2022-JP, where escape sequences tell how to read the bytes behind them, and the encodings with
-// units of two and four bytes.
+// Counts how many characters of a text are good and bad in ISO-2022-JP, where escape sequences tell how to
+// read the bytes behind them. Does the same for the encodings with units of two and four bytes.
 #include <algorithm>
 #include <vector>
 

@@ -171,7 +171,7 @@ private:
     }
 
     void abandon() {
-        stream_->tellg();  // at a block's end, goes on to the next one
+        stream_->tellg();  // moves from the end of a block to the next block
         stream_->abandonBuffer();
         const std::int64_t gone = read_ / blockSize_ * blockSize_;
         data_.erase(0, static_cast<std::size_t>(gone));

@@ -177,7 +177,7 @@ TEST(EveryOperation, GivesTheSameSettings) {
     }
 }
 
-// Somebody reads the settings without the owner's password, and writes them back, or writes others.
+// Somebody reads the settings without the owner's password, and then writes the same or other settings.
 TEST(EveryOperation, KeepsAnOwnersPasswordThatTheSettingsLack) {
     for (const std::string user : {"", "u"}) {
         const std::string source = protectPdf(sourcePdf().build(), user, "o", {"128", "--print=none"});

@@ -23,7 +23,7 @@ int codeOf(Operation&& operation) {
     return 0;
 }
 
-// Why an operation fails. Empty when it succeeds, or when it tells no more than the code.
+// Why an operation fails. Empty when it succeeds, or when its exception has only a code.
 template <typename Operation>
 std::string reasonOf(Operation&& operation) {
     try {
@@ -45,14 +45,14 @@ struct SigningToolkit : private TextSource, public QMPlexaCP::QmToolkit {
     }
 };
 
-// What the toolkit tells of a file.
+// The settings that the toolkit reads from a file.
 QMPlexaCP::QmFileInfo infoOf(const std::string& file, const char* password = "");
 
 // Settings for an output that keeps the protection of its source.
 QMPlexaCP::QmFileInfo plain();
 
 struct Signing {
-    std::string field = "Signature";  // made when there is none of this name
+    std::string field = "Signature";  // sign() makes this field when there is none
     const TestIdentity* signer = &TestPki::signer();
     const char* password = "";  // not needed for files that are encrypted for TestPki::signer()
     QMPlexaCP::QmFileInfo settings = plain();

@@ -1,4 +1,5 @@
-// Looking at a document changes nothing: the next update doesn't write what was only read.
+// Looking at a document changes nothing: the next update doesn't write what was only read. It only writes the
+// document information, which gets a new date.
 
 #include <gtest/gtest.h>
 
@@ -68,7 +69,8 @@ TEST(Document, IsNotChangedByLookingAtIt) {
         lookAtEverything(open.document);
         const std::string updated = saved(open.document, true);
         ASSERT_EQ(updated.substr(0, file.size()), file);
-        // The last object of the other forms is the new cross-reference stream.
+        // Without a cross-reference table, the last new object is the cross-reference stream. It isn't
+        // counted here.
         std::vector<int> added = objectsBehind(updated, file.size());
         added.resize(added.size() - (form == PdfBuilder::TABLE ? 0 : 1));
         EXPECT_EQ(added, std::vector{40});

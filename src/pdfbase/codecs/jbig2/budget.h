@@ -8,9 +8,9 @@
 namespace jbig2 {
 
 // Limits the work and memory of one decoder. Without a limit, a few bytes of JBIG2 could cost hours of work
-// and all memory. A decoder may spend `limit` units of work, and hold `limit` / 4 bytes at the same time. One
-// decoded pixel costs a unit, and so do eight copied pixels. A loop that can run more often than its data has
-// bytes must spend something in each turn.
+// and all memory. A decoder may spend `limit` units of work, and hold `limit` / 4 bytes at the same time. A
+// pixel that the arithmetic decoder decodes costs a unit, and so do eight copied pixels. A loop that can run
+// more often than its data has bytes must spend something in each turn.
 class Budget {
 public:
     // The cost of one item, for example a number, a symbol or a cell of a grid.
