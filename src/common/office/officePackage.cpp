@@ -19,8 +19,8 @@ namespace {
 
 using icu::UnicodeString;
 
-// The names of the elements and attributes in both kinds of parts. They stay valid as long as the parser
-// exists.
+// The names of the elements and attributes in both kinds of parts. Use them only while an
+// LxXmlParser exists, because it keeps the table with the texts of all names.
 struct Names {
     LxName types{UnicodeString(u"Types")}, defaultType{UnicodeString(u"Default")},
         overrideType{UnicodeString(u"Override")}, extension{UnicodeString(u"Extension")},

@@ -30,9 +30,9 @@ public:
     // Asks for a number for the object. treat() uses this number only when it is higher than all numbers in
     // use. Returns false when `number` is below 1 or above 8,388,607, or when `generation` is below 0.
     bool setNewObjNo(int number, int generation);
-    // Gives the object a number in the document that takes it over, unless it has a number there. Set
-    // `nextNumber` to 0, or to a higher number to keep the numbers below it for other objects. After the
-    // call, all numbers from `nextNumber` on are free. Returns false when the object doesn't exist.
+    // Gives the object a number in the document that takes it over, unless it has a number there. Before the
+    // call, `nextNumber` is the lowest number that the object may get. After the call, all numbers from
+    // `nextNumber` on are free. Returns false when the object doesn't exist.
     [[nodiscard]] bool treat(long& nextNumber);
     // Returns the reference to the object in the document that takes it over, or null when the object has no
     // number there.

@@ -26,15 +26,15 @@ bool hasSignatureDictionary(PDFDocument& document, PDFDictionary& field);
 // annotations.
 PDFCORE_EXPORT bool mayHoldSignatures(PDFDocument& document);
 
-// Calls `visit` with each element of the pages' /Annots as it stands there, mostly a reference. An array that
+// Calls `visit` with each element of the pages' /Annots. References aren't followed. An array that
 // several pages share is visited once, for the first of them. The walk ends when `visit` returns false.
 PDFCORE_EXPORT void visitAnnotations(PDFDocument& document,
                                      const std::function<bool(PDFPage& page, PDFObject* element)>& visit);
 
-// Returns the /Contents of every signature with a /ByteRange in the form and on the pages, as the file has
-// them. This includes signatures in fields that PDFAcroformList doesn't list, because viewers may show them.
-// A signature without /Contents gives an empty string. Code that calls a document valid has to compare the
-// result with the signatures that it has checked.
+// Returns the bytes of /Contents, without decryption, for every signature with a /ByteRange in the form and
+// on the pages. This includes signatures in fields that PDFAcroformList doesn't list, because viewers may
+// show them. A signature without /Contents gives an empty string. Code that calls a document valid has to
+// compare the result with the signatures that it has checked.
 PDFCORE_EXPORT std::vector<std::string> signaturesIn(PDFDocument& document);
 
 }  // namespace PDF_Base

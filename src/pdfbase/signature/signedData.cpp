@@ -161,9 +161,9 @@ bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
 }
 
 // Whether the signed bytes were probably meant as the digest of a document. Such digests are made with SHA-1
-// or SHA-512. Other signed bytes may be the random number of a server, which has another length, or a short
-// text. A text must not count as a digest: anybody can find a document whose digest reads like a text, and
-// ask somebody to sign this text.
+// or SHA-512. Other signed bytes may be a random number that a server sent for a login, or a short text. Such
+// random numbers have another length. A text must not count as a digest: anybody can find a document whose
+// digest reads like a text, and ask somebody to sign this text.
 bool isLikelyDigest(std::span<const unsigned char> bytes) {
     constexpr unsigned char firstLetter = ' ', lastLetter = '~';
     return (bytes.size() == SHA_DIGEST_LENGTH || bytes.size() == SHA512_DIGEST_LENGTH) &&

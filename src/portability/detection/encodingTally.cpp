@@ -194,9 +194,9 @@ void scoreShiftJis(BlockScan& scan) {
 
 void scoreGbk(BlockScan& scan) {
     scorePairs(scan, gbkSet(), isNotAscii, [](Bytes lead, Bytes trail) {
-        // Behind the lead bytes in the last two lines, some trail bytes are bad. But the trail bytes in these
-        // lines are always good, and they are frequent when UTF-8 is read as GBK. So pairs with them get no
-        // closer look. Only 7F would be bad, but this code gets no text with control characters.
+        // Each of the last two lines names trail bytes that are always good behind its lead bytes. Only pairs
+        // with other trail bytes get a closer look. This saves time, because the good pairs are frequent when
+        // UTF-8 is read as GBK. The byte 7F isn't good, but texts with control characters never come here.
         return within(lead, 0xFF, 0x80) | within(trail, 0xFF, 0x3F) |
                ((within(lead, 0xAA, 0xAF) | within(lead, 0xF8, 0xFE)) & ~within(trail, 0x40, 0xA0)) |
                ((within(lead, 0xA1, 0xA9) | within(lead, 0xD7, 0xD7)) & ~within(trail, 0xE5, 0xE9));

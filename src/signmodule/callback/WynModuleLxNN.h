@@ -18,8 +18,8 @@ public:
     WynWString getErrorReason() const;
     WynWString getWarning() const;
 
-    // Call this function when you learn only after an operation that its output didn't arrive. The operation
-    // then counts as failed. Returns the code of this failure.
+    // Call this function when an operation has succeeded, but you then can't store its output, for example
+    // because the disk is full. The operation then counts as failed. Returns the code of this failure.
     WynErrCode outputFailed() const;
 
     WynErrCode addDigSig(LxNNStreamIO* input, LxNNStreamIO* output, const WynOutputInfo& outputInfo,

@@ -1,6 +1,6 @@
 #pragma once
 
-// For the project's own sources; programs that show certificates use this header, too.
+// For the project's own sources: this library and the program WynSetting use this header.
 
 #include "operations/certificates/certInfo.h"
 #include "signmodule/records/names.h"

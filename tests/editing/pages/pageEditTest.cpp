@@ -1,4 +1,5 @@
-// Changes of pages that QmToolkit doesn't offer. Its tests cover all others.
+// QmToolkit can't add pages of another document between two edits, so this is tested here. The tests of
+// QmToolkit cover the other edits of pages.
 
 #include <gtest/gtest.h>
 
