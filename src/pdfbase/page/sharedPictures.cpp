@@ -15,6 +15,7 @@
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/syntax/characterClass.h"
+#include "platform/hexText.h"
 
 namespace PDF_Base {
 
@@ -22,9 +23,20 @@ namespace {
 
 using Names = std::set<std::string, std::less<>>;
 
-// Adds the names that stand in the contents. Returns false when the contents can't be read, or when names
-// are written with escapes. The limit is for all contents together: thousands of pages may show the same
-// large stream.
+// Returns the name with each escape replaced by its byte: /#41 becomes /A.
+std::string withoutEscapes(std::string_view name) {
+    std::string bytes;
+    for (std::size_t at = 0; at < name.size(); ++at) {
+        const auto escaped = name[at] == '#' ? quillmark::bytesOfHex(name.substr(at + 1, 2)) : std::nullopt;
+        const bool isEscape = escaped && !escaped->empty();
+        bytes += isEscape ? static_cast<char>(escaped->front()) : name[at];
+        at += isEscape ? 2 : 0;
+    }
+    return bytes;
+}
+
+// Adds the names that stand in the contents. Returns false when the contents can't be read. The limit is for
+// all contents together: thousands of pages may show the same large stream.
 bool addNames(const PDFStream& stream, Names& names, UnpackingBudget& limit) {
     std::ostringstream copy;  // because stream.bytes() would keep the bytes in memory
     stream.copyContentTo(copy);
@@ -47,13 +59,8 @@ bool addNames(const PDFStream& stream, Names& names, UnpackingBudget& limit) {
         while (end < text.size() && isRegular(static_cast<unsigned char>(text[end]))) {
             ++end;
         }
-        const std::string_view name = text.substr(at, end - at);
-        if (name.find('#') != std::string_view::npos) {
-            return false;
-        }
-        if (!names.contains(name)) {
+        if (names.insert(withoutEscapes(text.substr(at, end - at))).second) {
             limit.take(UnpackingBudget::smallestObject);
-            names.emplace(name);
         }
         at = end;
     }
@@ -95,8 +102,16 @@ public:
         : document_(document), unneeded_(std::move(candidates)), limit_(limit) {}
 
     // Adds the list of pictures in the resources of a page. A form that the page draws may use pictures of
-    // this list that the form's own resources don't have.
-    void addList(PDFDictionary* pictures) { lists_.insert(pictures); }
+    // this list that the form's own resources don't have. Pictures whose names still have escapes here always
+    // stay, because contents may write the same name in another way.
+    void addList(PDFDictionary* pictures) {
+        lists_.insert(pictures);
+        for (const auto& [name, picture] : pictures->entries()) {
+            if (name.find('#') != std::string::npos) {
+                add(picture.get());
+            }
+        }
+    }
     void add(PDFObject* value) { open_.push_back(value); }
     void addEntries(PDFDictionary* dictionary, std::initializer_list<std::string_view> without) {
         for (const auto& [key, value] : dictionary ? dictionary->entries() : PDFDictionary::Entries()) {
@@ -153,11 +168,14 @@ private:
             return;
         }
         Names names;
-        const bool areKnown = stream && addNames(*stream, names, limit_);
-        auto* const resources = entry<PDFDictionary>(&dictionary, "/Resources", document_.owner);
-        if (!areKnown && resources) {
-            return;
+        bool areKnown = !stream || addNames(*stream, names, limit_);
+        auto* const letters = entry<PDFDictionary>(&dictionary, "/CharProcs", document_.owner);
+        for (const auto& [name, drawing] : letters ? letters->entries() : PDFDictionary::Entries()) {
+            limit_.take(UnpackingBudget::smallestObject);  // thousands of fonts may share these letters
+            const auto* const letter = followed<PDFStream>(drawing.get(), document_.owner);
+            areKnown = areKnown && (!letter || addNames(*letter, names, limit_));
         }
+        auto* const resources = entry<PDFDictionary>(&dictionary, "/Resources", document_.owner);
         if (auto* const own = entry<PDFDictionary>(resources, "/XObject", document_.owner)) {
             std::erase_if(names, [own](const std::string& name) { return own->getValueOf(PDFName(name)); });
         }

@@ -11,27 +11,32 @@ using namespace PDF_Base;
 
 TEST(SharedPictures, GoWithTheirPages) {
     const std::string list = "<</A 60 0 R/B 61 0 R/C 62 0 R/D 63 0 R/E 64 0 R/F 65 0 R>>";
+    const std::string font = "<</Type/Font/Subtype/Type3/Resources<<>>/CharProcs<</a 72 0 R>>>>";
     struct Case {
         std::string nodeEntries;
         std::string pageEntries;
         const char* contents;  // of the first page
         bool isReadable = true;
-        const char* resources = "";  // of the form "/A", which the first page draws
+        std::string formEntries = {};  // of the form "/A", which the first page draws
+        const char* formContents = "/D Do";
     };
     const Case cases[] = {
         {"", "/Resources 50 0 R", "/A Do /C Do"},
         {"", "/Resources<</XObject 51 0 R>>", "/A Do /C Do"},
         {"", "/Resources<</XObject" + list + ">>", "/A Do/C Do"},
         {"/Resources<</XObject" + list + ">>", "", "/A Do /C Do"},
-        {"", "/Resources 50 0 R", "/A Do /#43 Do", false},  // when a name has an escape, all pictures stay
+        {"", "/Resources 50 0 R", "/A Do /#43 Do"},  // an escape
         {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</ProcSet[/PDF]>>"},
         {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</XObject<</X 62 0 R>>>>"},
+        {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<<>>", "/#44 Do"},
+        {"", "/Resources 50 0 R", "/A Do /C Do", false, "/Resources<<>>/Filter/Unknown"},
+        {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</Font<</F" + font + ">>>>", "/F 9 Tf"},
     };
     const auto form = [](const std::string& entries, const std::string& contents) {
         return streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]" + entries, contents);
     };
     for (const Case& row : cases) {
-        SCOPED_TRACE(row.nodeEntries + row.pageEntries + row.contents);
+        SCOPED_TRACE(row.nodeEntries + row.pageEntries + row.contents + row.formEntries);
         PdfBuilder pdf = PdfBuilder::withPages(3);
         pdf.objects[2] = "<</Type/Pages/Count 3/Kids[3 0 R 5 0 R 7 0 R]" + row.nodeEntries + ">>";
         for (const int page : {3, 5, 7}) {
@@ -44,7 +49,7 @@ TEST(SharedPictures, GoWithTheirPages) {
         pdf.objects[8] = streamObject("", "");
         pdf.objects[50] = "<</XObject 51 0 R>>";
         pdf.objects[51] = list;
-        pdf.objects[60] = form(row.resources, "/D Do %first");  // its own resources lack "/D"
+        pdf.objects[60] = form(row.formEntries, std::string(row.formContents) + " %first");
         pdf.objects[61] = form("/Resources<</XObject<</A 66 0 R>>>>", "/A Do %second");
         pdf.objects[62] = form("/Resources<<>>", "%both");
         pdf.objects[63] = form("/Resources<<>>", "%in-first");
@@ -53,6 +58,7 @@ TEST(SharedPictures, GoWithTheirPages) {
         pdf.objects[66] = form("/Resources<<>>", "%in-second");
         pdf.objects[70] = "<</Type/Annot/Subtype/Stamp/Rect[0 0 9 9]/AP<</N 71 0 R>>>>";
         pdf.objects[71] = form("/Resources<</XObject<</P 64 0 R>>>>", "/P Do");
+        pdf.objects[72] = streamObject("", "/D Do");  // a letter
         OpenDocument deleting(pdf.build());
         ASSERT_TRUE(deleting.document.deletePage(2));
         OpenDocument source(pdf.build());
