@@ -126,9 +126,9 @@ WynErrCode WynModuleImpl::save() {
         quillmark::createFolders(paths.cacheFolder, 0700);
         const std::string path = settingPath_.empty() ? paths.file : settingPath_;
         const FolderLock lock(std::filesystem::path(path).parent_path());
-        const bool isUnread = knownFile_ && path != loadedPath_;
+        const bool isUnread = path != loadedPath_;
         const std::string present = isUnread ? "" : contentOf(path);
-        if (knownFile_ && !present.empty() && present != *knownFile_) {
+        if (!present.empty() && present != knownFile_) {
             knownFile_ = present;
             errorReason_ =
                 "Another program has changed the file since it was read. To save again replaces it.";

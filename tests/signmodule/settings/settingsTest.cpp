@@ -289,13 +289,18 @@ TEST_F(Settings, AreNeverLostToAFailure) {
                   WYN_ERROR_LOAD_SETTINGS)
             << typed;
     }
-    writeFile(file, good);
 
-    // A good file is put aside, too, when it is replaced after another file couldn't be loaded.
+    // A good file is put aside, too, when it is replaced after another file couldn't be loaded, or when
+    // nothing was loaded at all.
     const std::string elsewhere = folder.file("other.xml");
     EXPECT_EQ(module.loadSetting(elsewhere.c_str()), WYN_ERROR_LOAD_SETTINGS);
-    module.save();
-    EXPECT_EQ(readFile(file + ".bak"), good);
+    WynModuleImpl unloaded;
+    for (WynModuleImpl* const saving : {&unloaded, &module}) {
+        writeFile(file, good);
+        std::filesystem::remove(file + ".bak");
+        saving->save();
+        EXPECT_EQ(readFile(file + ".bak"), good);
+    }
     EXPECT_FALSE(std::filesystem::exists(elsewhere));
 
     // save() writes to the file from which the settings were loaded.
