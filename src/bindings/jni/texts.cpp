@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "bindings/jni/exceptions.h"
-#include "platform/textEncoding.h"
+#include "portability/narrowText.h"
 
 namespace quillmark::jni {
 
@@ -40,7 +40,7 @@ jstring newJavaString(JNIEnv* env, const char16_t* text) {
 
 Password::Password(JNIEnv* env, jstring text) {
     if (text) {
-        bytes_ = encodeText(unitsOf(env, text), narrowEncoding()).value();
+        bytes_ = passwordToNarrow(unitsOf(env, text));
     }
 }
 

@@ -13,6 +13,7 @@
 #include "digsign/certificates/pkcs12Container.h"
 #include "platform/cryptoStartup.h"
 #include "platform/decodingCost.h"
+#include "platform/passwordText.h"
 #include "platform/textEncoding.h"
 
 // Loading reads the whole input before it changes the object. For a certificate that was loaded or found in a
@@ -50,6 +51,9 @@ quillmark::X509Owner parseCertificate(const std::string& bytes, bool der) {
 
 // libcrypto takes texts of a PKCS#12 container in UTF-8.
 std::optional<std::string> toUtf8(const char* narrow) {
+    if (const auto whole = quillmark::wholePassword(narrow)) {
+        return std::string(*whole);
+    }
     const auto text =
         quillmark::decodeText(narrow, quillmark::narrowEncoding(), quillmark::Unmappable::refuse);
     return text ? quillmark::encodeText(*text, "UTF-8", quillmark::Unmappable::refuse) : std::nullopt;

@@ -46,7 +46,8 @@ WynErrCode findSigner(QmCertInfo& signer, const signing::Job& job) {
     if (!define.filePath.empty()) {
         const auto path = quillmark::pathFromUtf16(viewOf(define.filePath));
         if (!path || define.pkcs12Passwd.empty() ||
-            !signer.inputP12File(path->c_str(), narrowOf(define.pkcs12Passwd).c_str())) {
+            !signer.inputP12File(path->c_str(),
+                                 quillmark::passwordToNarrow(viewOf(define.pkcs12Passwd)).c_str())) {
             return WYN_ERROR_PKCS12;
         }
     } else if (!define.fingerPrint.empty()) {

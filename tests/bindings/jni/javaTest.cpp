@@ -4,6 +4,7 @@
 
 #include "bindings/signerFolder.h"
 #include "operations/signing/signedFile.h"
+#include "support/environmentVariable.h"
 #include "support/runTool.h"
 #include "support/timeStampServer.h"
 
@@ -51,6 +52,12 @@ TEST_F(Java, FailsWhenStreamsBreak) {
 
 TEST_F(Java, KeepsValuesAndSurvivesNonsense) {
     expectSuccess({"Values"});
+}
+
+TEST_F(Java, TakesPasswordsWithAllLetters) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "WINDOWS31J");
+    writeFile(folder.file("signer.p12"), makePkcs12(TestPki::signer(), "café"));
+    expectSuccess({"Passwords"});
 }
 
 TEST_F(Java, ObjectsClosedInUseLiveUntilTheCallEnds) {
