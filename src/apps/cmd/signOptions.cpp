@@ -11,6 +11,7 @@
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
 #include "apps/cmd/options.h"
+#include "pdfbase/security/standardHandler.h"
 #include "platform/hexText.h"
 
 namespace quillmark::cmd {
@@ -132,6 +133,14 @@ int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool is
     }
     recipient.certDefine.fingerPrint = toWynWString(parts.rest);
     return 0;
+}
+
+// Puts the typed bytes into the field when the password there is another one. The conversion to UTF-16 and
+// back changes bytes that are no text in the narrow encoding, and nobody could open the document.
+void keepTypedBytes(WynOutputInfo::PasswordField& field, const std::string& typed) {
+    if (PDF_Base::passwordBytes(field) != PDF_Base::passwordBytes(typed)) {
+        field[typed.copy(field, std::size(field) - 1)] = '\0';
+    }
 }
 
 }  // namespace
@@ -326,6 +335,7 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
     }
     if (const std::string password = options.get("user-passwd"); !password.empty()) {
         info.setUserPasswd(toWynWString(password));
+        keepTypedBytes(info.userPassword, password);
     }
     if (const LeadingWord value = splitLeadingWord(options.get("owner-passwd")); !value.rest.empty()) {
         // A hexadecimal number alone is an error: the number stands for the permissions, and the password is
@@ -339,6 +349,7 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
             return -1;
         }
         info.setOwnerPasswd(toWynWString(value.rest));
+        keepTypedBytes(info.ownerPassword, value.rest);
     }
 
     const std::vector<std::string> fingerPrints = options.getAll("finger-print");

@@ -306,9 +306,12 @@ TEST_F(Documents, AreProtected) {
                       .exitCode,
                   0);
     };
-    protectWith("秘密");
-    EXPECT_THAT(protectionOf(readFile(out), "秘密"), testing::EndsWith("user"));
-    EXPECT_EQ(protectionOf(readFile(out), "秘"), "closed");
+    for (const char* const name : {"UTF-8", "WINDOWS31J"}) {  // in the second one, these bytes are no text
+        const EnvironmentVariable encoding("PLX_MBCS_ENCODING", name);
+        protectWith("秘密");
+        EXPECT_THAT(protectionOf(readFile(out), "秘密"), testing::EndsWith("user"));
+        EXPECT_EQ(protectionOf(readFile(out), "秘"), "closed");
+    }
 
     // Only the first 32 bytes of a password count. Here they end in the middle of a character. The owner has
     // the same password, and qpdf reports only the owner for a password that is too long.
