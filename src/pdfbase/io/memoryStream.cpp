@@ -40,6 +40,7 @@ void PDFMemStreamBuf::initialize() {
         blocks_.clear();
         firstStart_ = length_ = 0;
     }
+    source_->clear();  // when the source can't seek, reading goes on behind what is in memory
 }
 
 std::int64_t PDFMemStreamBuf::length() {

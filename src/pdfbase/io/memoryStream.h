@@ -32,7 +32,8 @@ public:
     // are lost.
     void setSource(std::istream* source, bool ownsSource);
     // Sets both positions to 0. When memory isn't kept, the content is also read anew from the start of the
-    // source. This works only when the source can seek, and hasn't been read to its end.
+    // source, unless the source has been read to its end. A source that can't seek isn't read anew. Then the
+    // content begins with what is still in memory, and reading fails when its first block has been given up.
     void initialize();
     // The length of the whole content. Reads the rest of the source first.
     std::int64_t length();

@@ -5,6 +5,7 @@
 #include <random>
 #include <sstream>
 #include <string>
+#include <utility>
 
 #include "pdfbase/io/blockStream.h"
 
@@ -144,12 +145,17 @@ TEST(MemoryStream, GivesUpOnlyWhatHasBeenRead) {
     EXPECT_FALSE(stream.seekg(0));  // the stream has given up its first bytes
 
     std::istringstream again(text);
-    PDFMemStream restarted(&again, 10);
-    restarted.setKeepMemory(false);
-    restarted.read(rest.data(), 100);
-    restarted.initializeBuffer();
-    restarted.read(rest.data(), 1000);
-    EXPECT_EQ(rest, text);
+    BrokenSource unseekable(text);
+    std::istream other(&unseekable);
+    for (const auto& [from, alreadyRead] : {std::pair<std::istream*, int>(&again, 100), {&other, 5}}) {
+        PDFMemStream restarted(from, 10);
+        restarted.setKeepMemory(false);
+        restarted.read(rest.data(), alreadyRead);
+        restarted.initializeBuffer();
+        restarted.read(rest.data(), 1000);
+        EXPECT_EQ(restarted.gcount(), 1000);
+        EXPECT_EQ(rest, text);
+    }
 }
 
 TEST(BlockStream, KeepsTwoPositions) {
