@@ -28,14 +28,18 @@ void EncryptStreamBuf::clearArea(std::size_t kept) {
     pbump(static_cast<int>(kept));
 }
 
-void EncryptStreamBuf::setDestination(std::ostream* destination) {
-    close();
+bool EncryptStreamBuf::setDestination(std::ostream* destination) {
+    const bool wasGood = destination_ && destination_->good();
+    const bool isComplete = close() || !wasGood;  // an earlier failure was reported when it happened
     clearArea();
     destination_ = destination;
+    return isComplete;
 }
 
 bool EncryptStreamBuf::open(const std::string& path) {
-    setDestination(nullptr);
+    if (!setDestination(nullptr)) {
+        return false;
+    }
     file_ = std::make_unique<quillmark::FileReplacement>(path);
     destination_ = &file_->stream();
     return file_->isOpen();
@@ -139,7 +143,9 @@ EncryptStream::EncryptStream(const std::string& path) : EncryptStream() {
 }
 
 void EncryptStream::setDestination(std::ostream* destination) {
-    buffer_.setDestination(destination);
+    if (!buffer_.setDestination(destination)) {
+        setstate(failbit);
+    }
 }
 
 void EncryptStream::open(const char* path) {

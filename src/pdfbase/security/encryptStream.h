@@ -25,7 +25,9 @@ public:
     EncryptStreamBuf();
     ~EncryptStreamBuf() override;
 
-    void setDestination(std::ostream* destination);
+    // Both functions first close the old destination. They return false when this loses bytes; open() then
+    // leaves the file at `path` as it is.
+    bool setDestination(std::ostream* destination);
     bool open(const std::string& path);
     bool close();
 
@@ -50,8 +52,9 @@ private:
 };
 
 // When this stream is closed, destroyed or given a new destination, it passes on what was written, and
-// flushes the old destination. It doesn't write the last AES block: call finish() first. When the caller gave
-// a stream as the destination, close() leaves that stream open, and what is written later still goes there.
+// flushes the old destination. When that fails, close(), open() and setDestination() set failbit. The last
+// AES block isn't written: call finish() first. When the caller gave a stream as the destination, close()
+// leaves that stream open, and what is written later still goes there.
 class PDFCORE_EXPORT EncryptStream : public std::ostream {
 public:
     EncryptStream();

@@ -316,6 +316,20 @@ TEST(EncryptStream, RefusesWhatItCannotPassOn) {
     withoutKey.close();
     EXPECT_FALSE(withoutKey.good());
     EXPECT_EQ(readFile(path), "old");
+
+    // The full disk is noticed only when the next file is opened. That file stays as it was.
+    EncryptStream full("/dev/full");
+    full.setRC4Key(bytesOf(sampleKey), 16);
+    full << "lost";
+    full.open(path);
+    EXPECT_FALSE(full.good());
+    EXPECT_EQ(readFile(path), "old");
+    full.clear();
+    full.open(path);
+    full << "new";
+    full.close();
+    EXPECT_TRUE(full.good());
+    EXPECT_EQ(readFile(path).size(), 3);
 }
 
 }  // namespace
