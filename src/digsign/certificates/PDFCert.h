@@ -34,8 +34,8 @@ public:
     CryptoHandle getPKey() const;
     CryptoHandle getdupX509() const;  // a copy, which the caller frees with X509_free
 
-    // Whether the certificate was loaded or found in a store. Returns false for a certificate that generate()
-    // made, and for those that getChain() returns.
+    // Whether the certificate was loaded from a file or a text, or found in a store. Returns false for a
+    // certificate that generate() made, and for those that getChain() returns.
     bool isWindowsCert();
 
     // A failed load leaves the object empty. But the object stays as it was when the input is empty or can't
@@ -120,8 +120,8 @@ public:
     bool getHashHex(std::string&) const;  // the SHA-1 fingerprint, by which stores find a certificate
 
     // `names[i]` tells what `values[i]` is: a numeric OID, such as "2.5.4.3" for the common name, or "email"
-    // for an e-mail address among the alternative names. Other kinds of alternative names, such as host
-    // names, are left out.
+    // for an e-mail address among the alternative names. Of the alternative names, only e-mail addresses
+    // and directory names are listed.
     bool getSubject(std::vector<std::string>& names, std::vector<std::string>& values) const;
     bool getIssuer(std::vector<std::string>& names, std::vector<std::string>& values) const;
     bool getSubjectAlt(std::vector<std::string>& names, std::vector<std::string>& values) const;

@@ -24,7 +24,9 @@ struct RevocationList {
     quillmark::X509CrlOwner head = nullptr;
     // The entries about certificates that the list's issuer has issued, sorted by serial number.
     std::vector<Entry> entries = {};
-    bool isFetched = false;  // the list was just fetched, or was stored and is newer than the fetched list
+    // Whether the server has just been asked for this list. If the server sent an older list than the stored
+    // one, this is the stored one.
+    bool isFetched = false;
 };
 
 // A folder that keeps fetched lists, each in a file whose name is made from the address of the list. When no
@@ -71,8 +73,8 @@ enum class ListVerdict { useless, notRevoked, revoked };
 // Whether the list states its own address, and the certificate names this address for its lists.
 bool isPlacedFor(const X509& certificate, const X509_CRL& list);
 
-// Whether the certificate is revoked, or was revoked at the given time. Returns `useless` when the list can't
-// tell, for example because it is outdated.
+// Whether the certificate was revoked at the given time. Without a time, the present time counts. Returns
+// `useless` when the list can't tell, for example because it is outdated.
 ListVerdict lookUp(const X509& certificate, const RevocationList& list, const X509& issuer,
                    const RevocationTime& time);
 

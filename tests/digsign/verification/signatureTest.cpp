@@ -171,10 +171,11 @@ TEST(PDFDigSignVerify, RefusesWhatOnlyLooksLikeASignature) {
         {"two signers", detached({{TestPki::signer()}, {TestPki::secondSigner()}}), false},
         {"no signer", detached({}), false},
         {"SHA-1", digestedWith(EVP_sha1()), true},
-        {"MD5, of which anybody makes two documents", digestedWith(EVP_md5()), false},
+        {"MD5: anybody can make two documents with the same digest", digestedWith(EVP_md5()), false},
         {"embedded digest", embedded(EVP_sha1()), true, ofDigest},
-        {"the longest one", embedded(EVP_sha512()), true, ofDigest},
-        {"one of 32 bytes, which only servers want to be signed", embedded(EVP_sha256()), false, ofDigest},
+        {"embedded digest of 64 bytes", embedded(EVP_sha512()), true, ofDigest},
+        {"embedded digest of 32 bytes: it could be a random number that a server sent for a login",
+         embedded(EVP_sha256()), false, ofDigest},
         {"embedded part of a digest", embedded(EVP_sha256(), 20), false, ofDigest},
         {"embedded digest in a detached signature", embedded(EVP_sha1()), false},
         {"another text",
@@ -335,7 +336,7 @@ TEST(PDFDigSignVerify, NeedsAFieldOnAPage) {
         EXPECT_FALSE(form.signatures[i].verify());
         EXPECT_EQ(form.signatures[i].verifyTimeStamp(), 3);
     }
-    // A field of the form library can be verified only when its page is known.
+    // parse() accepts a field without a signature only when the field names a page.
     PDF_Base::PDFAcroform* const field = *std::next(form.fields.begin(0));
     PDF_Acroform::CSigField signatureField(field);
     PDFDigSignVerify verifier;

@@ -9,7 +9,8 @@
 #include "operations/watermarks/waterMarkInfo.h"
 #include "support/pdfBuilder.h"
 
-// The operations of the toolkit that write a document. Each of them changes as little as possible.
+// Operations of the toolkit that write a document, one for each way of writing. Each of them changes as
+// little as possible. Signing is tested elsewhere.
 
 struct Operation {
     const char* name;
