@@ -6,7 +6,6 @@
 #include <tuple>
 
 #include "pdfbase/security/standardHandler.h"
-#include "platform/textEncoding.h"
 #include "portability/narrowText.h"
 #include "signmodule/records/textConversion.h"
 
@@ -18,13 +17,20 @@ static_assert(WYN_PASSWORD_BYTES == PdfCommon::PassWordTD::limit);
 
 void setPassword(WynOutputInfo::PasswordField& field, const WynWString& text) {
     std::string bytes = quillmark::passwordToNarrow(viewOf(text));
+    const std::string used = PDF_Base::passwordBytes(bytes);
     std::size_t length = std::min<std::size_t>(bytes.size(), WYN_PASSWORD_BYTES);
-    if (PDF_Base::passwordBytes(bytes) != bytes.substr(0, length)) {
+    if (used != bytes.substr(0, length)) {
         bytes = quillmark::passwordToNarrow(viewOf(text).substr(0, WYN_PASSWORD_BYTES), std::size(field) - 1);
         length = bytes.size();
-    } else if (quillmark::narrowEncoding() == "UTF-8") {
-        // When the limit divides a character, the whole character is kept: PDF uses its first bytes.
-        while (length < bytes.size() && length < std::size(field) - 1 && (bytes[length] & 0xC0) == 0x80) {
+    } else {
+        // When the limit divides a character, the whole character is kept: PDF uses its first bytes. More
+        // characters are kept when PDF would use other bytes of the shorter password.
+        const auto isSamePassword = [&](const std::string& kept) {
+            return PDF_Base::passwordBytes(kept) == used &&
+                   quillmark::passwordToNarrow(quillmark::passwordToUtf16(kept)) == kept;
+        };
+        while (length < bytes.size() && length < std::size(field) - 1 &&
+               !isSamePassword(bytes.substr(0, length))) {
             ++length;
         }
     }

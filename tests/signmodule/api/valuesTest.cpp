@@ -68,8 +68,12 @@ TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
         // 32 bytes would end within a character, so 33 are kept.
         {"UTF-8", std::u16string(12, u'山'), std::u16string(11, u'山')},
         {"UTF-8", std::u16string(40, u'€'), std::u16string(32, u'€')},  // PDF stores each € in one byte
+        // PDF would store the ä alone in one byte each. Because of the last character, it stores UTF-8.
+        {"UTF-8", std::u16string(16, u'ä') + u"山山", std::u16string(16, u'ä') + u"山"},
         {"UTF-8", u"", u""},
         {"WINDOWS31J", std::u16string(40, u'山'), std::u16string(16, u'山')},
+        {"WINDOWS31J", u"x" + std::u16string(40, u'山'), u"x" + std::u16string(16, u'山')},
+        {"EUC-JP", u"x" + std::u16string(40, u'山'), u"x" + std::u16string(16, u'山')},
         // The encoding lacks these characters. So the field also holds UTF-8, as far as there is room.
         {"WINDOWS31J", std::u16string(40, u'ä'), std::u16string(32, u'ä')},
         {"WINDOWS31J", u"x" + std::u16string(40, u'한'), u"x" + std::u16string(30, u'한')},
