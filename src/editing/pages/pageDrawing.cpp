@@ -85,6 +85,18 @@ void placeLine(PDFContentByte& writer, const Rectangle& box, int degrees, float 
     }
 }
 
+// Writes the numbers of a line into a drawing that nobody sees. Returns false when one of them isn't finite.
+bool canPlaceLine(const Rectangle& box, const CFontInfo& font, int degrees) {
+    PDF_Base::DrawnForm trial(nullptr);
+    try {
+        setSpacing(trial, font);
+        placeLine(trial, box, degrees, font.size);
+        return true;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 }  // namespace
 
 template <typename Draw>
@@ -113,16 +125,19 @@ bool CPDFPageEdit::drawOn(int page, Draw draw) {
 
 bool CPDFPageEdit::WriteString(int page, Rectangle rectangle, const CFontInfo& info, int rotation,
                                const char16_t* text) {
+    lacksCharacters_ = false;
     const std::optional<int> degrees = degreesOf(rotation);
-    Font* const font = !degrees     ? nullptr
-                       : info.embed ? PDF_Base::embeddedFont(document_, familyOf(info), regular, false)
-                                    : document_.createFont(familyOf(info), regular, false, false, false);
+    // Each save writes the fonts of the document, also unused ones. So the font is made after these checks.
+    if (!degrees || !document_.getPage(page) || !canPlaceLine(sorted(rectangle), info, *degrees)) {
+        return false;
+    }
+    Font* const font = info.embed ? PDF_Base::embeddedFont(document_, familyOf(info), regular, false)
+                                  : document_.createFont(familyOf(info), regular, false, false, false);
     if (!font || !font->good()) {
         return false;
     }
     font->setSize(info.size);
     const Line line = lineOf(text, *font);
-    lacksCharacters_ = false;
     return drawOn(page, [&](PDFContents& contents) {
         contents.beginText();
         contents.setColorFill(info.color);

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <sstream>
 
 #include "contents/rectangle.h"
@@ -33,4 +34,21 @@ TEST(PageEdit, DrawsAlikeOnPagesThatReplaceDeletedOnes) {
     std::ostringstream result;
     document.save(result, false);
     EXPECT_EQ(colorAt(picture(result.str(), 3), 100, 100), "ff0000");
+}
+
+TEST(PageEdit, WritesNoFontForAStringThatIsRefused) {
+    constexpr float infinite = std::numeric_limits<float>::infinity();
+    std::istringstream file(PdfBuilder::withPages(1).build());
+    PDFDocument document;
+    ASSERT_EQ(document.load(file), LOAD_DONE);
+    PDFPageEdit::CPDFPageEdit editor(document);
+    const Rectangle box(20, 20, 180, 180, 0);
+    PDFPageEdit::CFontInfo font;
+    EXPECT_FALSE(editor.WriteString(2, box, font, 0, u"a"));
+    EXPECT_FALSE(editor.WriteString(1, Rectangle(infinite, 20, infinite, 180, 0), font, 0, u"a"));
+    font.size = infinite;
+    EXPECT_FALSE(editor.WriteString(1, box, font, 0, u"a"));
+    std::ostringstream result;
+    document.save(result, false);
+    EXPECT_EQ(result.str().find("/Font"), std::string::npos);
 }
