@@ -84,8 +84,14 @@ private:
             const auto* const other = objectAs<PDFName>(then);
             return other && name->text() == other->text();
         }
+        if (const auto* const condition = objectAs<PDFBoolean>(now)) {
+            const auto* const other = objectAs<PDFBoolean>(then);
+            return other && condition->getValue() == other->getValue();
+        }
+        // A program may write the fraction of a number in another way. Whole numbers are compared exactly.
         const auto *const number = numberIn(now), *const other = numberIn(then);
-        return now->getType() == then->getType() && (!number || number->getReal() == other->getReal());
+        return now->getType() == then->getType() &&
+               (!number || (number->getInt() == other->getInt() && number->getReal() == other->getReal()));
     }
 
     const Side now_, then_;

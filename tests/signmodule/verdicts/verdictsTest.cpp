@@ -770,12 +770,13 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         return signedFile(builder.build()).bytes;
     };
     SignedFile agreed;
-    agreed.sign(by({{TestPki::signer()}}), detachedEntries + std::string("/Reason(I agree)"));
-    const auto saidLater = [&](const std::string& reason) {
+    agreed.sign(by({{TestPki::signer()}}),
+                detachedEntries + std::string("/Reason(I agree)/Reference[<</P true/X 16777216/Y 0.50>>]"));
+    const auto saidLater = [&](const std::string& said, const std::string& now) {
         const std::size_t start = agreed.bytes.rfind("11 0 obj") + 8;
         PdfBuilder update;
         update.objects[11] = agreed.bytes.substr(start, agreed.bytes.find("endobj", start) - start);
-        update.objects[11].replace(update.objects[11].find("I agree"), 7, reason);
+        update.objects[11].replace(update.objects[11].find(said), said.size(), now);
         return update.update(agreed.bytes);
     };
     const SignedFile plainFile = signedFile(plain);
@@ -821,8 +822,10 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         {"objectAround", "one in a comment that reaches into the value",
          ledInside("<</Length 20050>>stream\n/X(a)"), invalid},
 
-        {"saysWhatWasSigned", "the same once more", saidLater("I agree"), modified},
-        {"saysWhatWasSigned", "another reason", saidLater("I don't"), invalid},
+        {"saysWhatWasSigned", "the same once more", saidLater("0.50", ".5"), modified},
+        {"saysWhatWasSigned", "another reason", saidLater("I agree", "I don't"), invalid},
+        {"saysWhatWasSigned", "another condition", saidLater("true", "false"), invalid},
+        {"saysWhatWasSigned", "another long number", saidLater("16777216", "16777217"), invalid},
 
         {"isMoved", "the range of another file", withOtherRange(1), valid},
         {"isMoved", "another place for the value", withOtherRange(0), invalid},
