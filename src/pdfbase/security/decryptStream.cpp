@@ -17,6 +17,7 @@ bool DecryptStreamBuf::open(const std::string& path) {
 }
 
 void DecryptStreamBuf::close() {
+    setg(nullptr, nullptr, nullptr);  // nobody gets the rest of the old source
     source_ = nullptr;
     file_.reset();
 }

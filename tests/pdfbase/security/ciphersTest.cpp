@@ -254,6 +254,16 @@ TEST(EncryptStream, Rc4InPiecesEqualsOnePass) {
     back.clear();
     back.setLength(10'000);
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(back), {}), plain);
+
+    source.seekg(0);
+    back.setRC4Key(bytesOf(sampleKey), 16);
+    back.setLength(10'000);
+    EXPECT_EQ(back.get(), plain[0]);
+    std::istringstream other(expected);
+    back.setSource(&other);
+    back.setRC4Key(bytesOf(sampleKey), 16);
+    back.setLength(5);
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(back), {}), plain.substr(0, 5));
 }
 
 TEST(EncryptStream, AesThroughFilesWithTheLastBlockFromFinish) {
