@@ -41,7 +41,7 @@ public:
     // CBC for data that arrive in pieces: each call goes on where the last call ended. encryptChained() and
     // decryptChained() take only whole blocks, and return how many bytes they took. encryptChainedFinal()
     // takes the rest, which is less than 16 bytes, and makes a whole block by padding. decryptChainedFinal()
-    // takes this block.
+    // takes this block. When encryptChainedFinal() gets 16 bytes, it adds no padding.
     int encryptChained(const char* input, int length, char* output);
     int encryptChainedFinal(const char* input, int length, char* output);
     int decryptChained(const char* input, int length, char* output);
