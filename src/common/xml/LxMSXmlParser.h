@@ -73,7 +73,6 @@ private:
     struct Attribute;
     struct Place;
 
-    void load(const std::string& bytes);
     [[noreturn]] void fail(const std::string& reason);
     const Attribute& attribute(int index) const;
     Place following() const;
