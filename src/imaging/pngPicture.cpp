@@ -45,11 +45,12 @@ struct Chunks {
     std::vector<ByteView> data;
 };
 
-// Reads the chunks of a file. The chunks behind the last piece of picture data may be missing.
+// Reads the chunks of a file. The file may end anywhere behind the last piece of picture data.
 Chunks readChunks(ByteView file, Picture& picture, std::size_t limit) {
     Chunks chunks;
     for (std::size_t position = signatureSize; position < file.size();) {
-        if (file.size() - position < chunkFrame && !chunks.data.empty()) {
+        const std::size_t rest = file.size() - position;
+        if (!chunks.data.empty() && (rest < chunkFrame || rest - chunkFrame < bigEndian(file, position, 4))) {
             break;
         }
         const std::size_t length = bigEndian(file, position, 4);

@@ -69,6 +69,15 @@ std::string png(std::uint32_t size, const std::string& kind, const std::string& 
            chunk("IDAT", data) + chunk("IEND", "");
 }
 
+TEST(DamagedPictures, PngFilesMayEndAnywhereBehindThePicture) {
+    const std::string file = runPipeline({{"pnmtopng"}}, pnmPicture(3));
+    const std::size_t end = file.size() - 12;  // the last chunk is empty
+    const std::string longer = file.substr(0, end) + chunk("tEXt", std::string(30, 'x'));
+    for (std::size_t length = end; length < longer.size(); ++length) {
+        EXPECT_TRUE(read(longer.substr(0, length))) << length - end;
+    }
+}
+
 // A little-endian TIFF file with one directory behind the header. Each entry holds one 4-byte number. The
 // directory names itself as the next one.
 std::string tiff(const std::vector<std::pair<std::uint32_t, std::uint32_t>>& entries) {
