@@ -11,6 +11,7 @@
 #include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/syntax/hexText.h"
 #include "pdfbase/syntax/readBytes.h"
+#include "platform/inflater.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_Base {
@@ -33,6 +34,24 @@ PDFStream* embeddedStream(PDFDictionary* specification, PDFDocument* document) {
 
 std::string subtypeOf(PDFStream* stream, PDFDocument* document) {
     return stream ? nameOf(stream->getParam(), "/Subtype", document).value_or(std::string()) : std::string();
+}
+
+// Whether the file has lost its end: its compressed data ends early, and its noted size is larger than the
+// `length` bytes that were decoded. One of the two isn't enough, because some programs note a wrong size, and
+// others don't finish the compressed data of a complete file.
+bool isCutShort(PDFStream& stream, std::size_t length, PDFDocument* document) {
+    PDFDictionary* const parameters = stream.getParam();
+    const std::int64_t size =
+        integerOf(entry<PDFDictionary>(parameters, "/Params", document), "/Size", document).value_or(0);
+    if (size <= static_cast<std::int64_t>(length) || !entry(parameters, "/Filter", document)) {
+        return false;
+    }
+    using quillmark::Inflater;
+    Inflater inflater(Inflater::Format::ZLIB, static_cast<std::uint64_t>(size));
+    inflater.give(stream.bytes());
+    while (!inflater.next().empty()) {
+    }
+    return inflater.state() == Inflater::State::HUNGRY;
 }
 
 // The name for a subtype, such as "/png" for "image/png". Escaped characters, such as "#2F", stay as they
@@ -151,7 +170,8 @@ bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
     std::vector<std::uint8_t> content;
     file.contentLength = -1;
     if (static_cast<std::int64_t>(stream->bytes().size()) == stream->getLength() &&
-        chain.decode(stream->bytes(), content) == FILTER_SUCCESS) {
+        chain.decode(stream->bytes(), content) == FILTER_SUCCESS &&
+        !isCutShort(*stream, content.size(), document)) {
         file.contentLength = static_cast<std::int64_t>(content.size());
         file.contentStream = std::make_shared<std::istringstream>(
             std::string(reinterpret_cast<const char*>(content.data()), content.size()));

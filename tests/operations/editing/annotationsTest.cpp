@@ -213,17 +213,44 @@ TEST(Annotations, HaveFiles) {
     writeFile(folder.file("b.bin"), "old");
     EXPECT_EQ(file.writeAttachedFile(folder.file("b.bin")), 0);
     EXPECT_EQ(readFile(folder.file("b.bin")), "");
+}
 
-    // An attached file that can't be unpacked.
-    PdfBuilder pdf = PdfBuilder::withPages(1);
-    pdf.objects[3].insert(pdf.objects[3].size() - 2,
-                          "/Annots[<</Subtype/FileAttachment/Rect[0 0 9 9]/FS<</F(x)/EF<</F 50 0 R>>>>>>]");
-    pdf.objects[50] = streamObject("/Filter/FlateDecode", "rubbish");
-    OpenToolkit damaged(pdf.build());
-    ASSERT_TRUE(damaged.toolkit.enumAnnot(1, info));
-    writeFile(folder.file("old"), "old");
-    EXPECT_EQ(info.writeAttachedFile(folder.file("old")), 161);
-    EXPECT_EQ(readFile(folder.file("old")), "old");
+TEST(Annotations, TellWhenTheirFilesAreDamaged) {
+    std::string text;
+    for (int i = 0; i < 1000; ++i) {
+        text += std::to_string(i * i);
+    }
+    const auto bytes =
+        PDF_Base::packWithFlate({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    const std::string packed(bytes->begin(), bytes->end());
+    const std::string half = packed.substr(0, packed.size() / 2);
+    const std::size_t size = text.size();
+    const struct {
+        const char* what;
+        std::string data;
+        std::size_t size;
+        int result;
+    } cases[] = {{"rubbish", "rubbish", 7, 161},
+                 {"half of the data", half, size, 161},
+                 {"no checksum", packed.substr(0, packed.size() - 4), size, 0},
+                 {"a wrong size", packed, size + 1, 0}};
+    const TemporaryFolder folder;
+    const std::string path = folder.file("file");
+    for (const auto& [what, data, noted, result] : cases) {
+        SCOPED_TRACE(what);
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        pdf.objects[3].insert(
+            pdf.objects[3].size() - 2,
+            "/Annots[<</Subtype/FileAttachment/Rect[0 0 9 9]/FS<</F(x)/EF<</F 50 0 R>>>>>>]");
+        pdf.objects[50] =
+            streamObject("/Filter/FlateDecode/Params<</Size " + std::to_string(noted) + ">>", data);
+        OpenToolkit open(pdf.build());
+        QmAnnotInfo info;
+        ASSERT_TRUE(open.toolkit.enumAnnot(1, info));
+        writeFile(path, "old");
+        EXPECT_EQ(info.writeAttachedFile(path), result);
+        EXPECT_EQ(readFile(path), result == 0 ? text : "old");
+    }
 }
 
 TEST(Annotations, HaveEncryptedFilesWhereOnlyFilesAre) {
