@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 #include "pdfcommon/date.h"
 
@@ -14,6 +15,9 @@ void putApplicationData(PDFDictionary& holder, const ApplicationData& data, PDFD
     PDFDictionary& own =
         neededEntry(neededEntry(holder, "/PieceInfo", &document), withSlash(data.application), &document);
     putText(own, "/LastModified", std::string_view(now));
+    if (&holder != document.getCatalog()) {  // pages and forms that hold such data need a date, too
+        putText(holder, "/LastModified", std::string_view(now));
+    }
     putText(neededEntry(own, "/Private", &document), withSlash(data.key), std::string_view(data.text));
 }
 

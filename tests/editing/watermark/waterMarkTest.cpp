@@ -266,7 +266,11 @@ TEST(WaterMark, IsStoredOnceAndLeavesTheRest) {
     EXPECT_TRUE(file.GetDisplayPos(position) && position.fitH);
     EXPECT_TRUE(file.GetCatalogAppData("Other", "Key", text) && text == "kept");
     EXPECT_TRUE(file.GetCatalogAppData("QuillMark", "Stamp", text) && text == "text (1)");
-    EXPECT_THAT(result.bytes, testing::HasSubstr("in the mark"));
+    const std::size_t end = result.bytes.find("in the mark");
+    ASSERT_NE(end, std::string::npos);
+    const std::size_t start = result.bytes.rfind(" obj", end);
+    EXPECT_THAT(result.bytes.substr(start, end - start),
+                testing::ContainsRegex("/LastModified \\(D:[^)]+\\)/PieceInfo"));
 }
 
 TEST(WaterMark, KeepsTheProtection) {
