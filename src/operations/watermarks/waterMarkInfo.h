@@ -75,7 +75,8 @@ public:
     void setScale(int percent);
     void setTransparence(float opacity);  // 1 is opaque
     // Whether the mark is seen on the screen, and on paper. Viewers that can't tell screen and paper apart
-    // show the mark when at least one of the two is set.
+    // show the mark when at least one of the two is set. PDF/A forbids marks that aren't seen on both: a
+    // PDF/A document that gets such a mark is no longer valid PDF/A.
     void setViewWaterMark(bool isViewed);
     void setPrintWaterMark(bool isPrinted);
     // Stores a text of an application in the mark, under the application's name and a key.
