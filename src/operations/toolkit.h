@@ -252,6 +252,10 @@ public:
     // `settings`. Without it, they throw 3002. They also throw 3002 when a document with limited permissions
     // is to be encrypted for `recipients`, and its owner hasn't opened it. But a recipient may always name
     // only himself: then the protection stays as it is.
+    //
+    // The open document takes over the protection that an output gets. So after setEncryption(false), the
+    // next output has the protection of the one before. After an output for `recipients`, later outputs stay
+    // encrypted for certificates until the source is opened again.
 
     void outputDigsign(std::ostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     void outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients);
