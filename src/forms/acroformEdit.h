@@ -48,14 +48,15 @@ public:
 
     // GetEncryptionTD() tells the security of the source. SetEncryptionTD() and protect() set the security of
     // the next outputs, and replace any earlier request. SetEncryptionTD() returns false and changes nothing
-    // when `encryption` has the mode RECIPIENTS, but no recipients.
+    // when `encryption` has the mode RECIPIENTS, but no recipients. protect(std::nullopt) gives the next
+    // outputs the security of the source.
     //
     // An update (see PDFAcroformOutput) keeps the security of its source, so other passwords, recipients or
     // rights have no effect on an update. PDFAcroformOutput() throws a std::exception when an update would
     // have to protect an unprotected document, or to remove the protection.
     bool GetEncryptionTD(PDF_Base::B_EncryptionTD& encryption) const;
     bool SetEncryptionTD(const PDF_Base::B_EncryptionTD& encryption);
-    void protect(PdfCommon::Protection protection) { protection_ = std::move(protection); }
+    void protect(std::optional<PdfCommon::Protection> protection) { protection_ = std::move(protection); }
 
     // These two functions go through the fields of a page in the order of the form, and return null at the
     // end. The page 0 stands for all pages. A signature field with several widgets comes only once, as the

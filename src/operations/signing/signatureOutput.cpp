@@ -246,9 +246,10 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
         throwError(QM_ERROR_SIGNED);
     }
     // These settings were read without the owner's password. The signer doesn't need this password, as long
-    // as the protection stays as it is.
+    // as the output gets the protection of the source. An earlier output may have had another protection.
     if (!isForRecipients && settings.getPdfInfo()->keepsOwnerPassword() &&
         (state_.isSigned || hasProtection(state_.document, settings))) {
+        state_.form->protect(std::nullopt);
         return;
     }
     auto protection = protectionFor(settings, *state_.document, isForRecipients ? recipients : nullptr);

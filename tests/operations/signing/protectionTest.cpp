@@ -257,3 +257,30 @@ TEST(ProtectedSigning, ASecondSignatureLeavesTheProtectionAlone) {
                   174);
     }
 }
+
+// The open document takes over the protection of its last output, until the settings ask for another one.
+TEST(ProtectedSigning, LaterOutputsKeepWhatAnEarlierOneGot) {
+    const std::string source = protectPdf(sourceOf(6), "user", "owner", {"128", "--print=none"});
+    const std::string kept = protectionOf(source, "owner");
+    const QmFileInfo asRead = infoOf(source, "user"), removed, changed = protectedBy("user", "other");
+    const struct {
+        const char* what;
+        QmFileInfo first, second;
+        const char* password;
+        std::string protection;
+    } cases[] = {
+        {"kept", plain(), plain(), "owner", kept},
+        {"removed, then kept", removed, plain(), "", "plain"},
+        {"changed, then kept", changed, plain(), "other", "R4 P-4 owner"},
+        {"removed, then as in the source", removed, asRead, "owner", kept},
+        {"changed, then as in the source", changed, asRead, "owner", kept},
+    };
+    for (const auto& [what, first, second, password, protection] : cases) {
+        SCOPED_TRACE(what);
+        SigningToolkit toolkit(source, "owner");
+        std::ostringstream other, output;
+        toolkit.outputDigsign(other, first, nullptr);
+        toolkit.outputDigsign(output, second, nullptr);
+        EXPECT_EQ(protectionOf(output.str(), password), protection);
+    }
+}
