@@ -1276,7 +1276,7 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
 // limit is reached.
 TEST_F(Verdicts, OnManyValuesForOneHole) {
     const HurriedClock clock(100);
-    constexpr int count = 20;
+    constexpr int count = 80;
     for (const auto& [longText, last] :
          {std::pair(1000, WYN_VERIFY_MODIFIED), {16'000'000, WYN_VERIFY_ERROR}}) {
         SignedFile file;
