@@ -97,8 +97,10 @@ int PDFEncryptionEnvelope::readDer(std::istream& in) {
 bool PDFEncryptionEnvelope::isFor(CryptoHandle certificate) const {
     const auto* const recipient = reinterpret_cast<const X509*>(certificate);
     const PKCS7* const object = state_->object.get();
-    const STACK_OF(PKCS7_RECIP_INFO)* const all =
-        recipient && object && PKCS7_type_is_enveloped(object) ? object->d.enveloped->recipientinfo : nullptr;
+    // Even an object of this type may lack its content.
+    const PKCS7_ENVELOPE* const content =
+        recipient && object && PKCS7_type_is_enveloped(object) ? object->d.enveloped : nullptr;
+    const STACK_OF(PKCS7_RECIP_INFO)* const all = content ? content->recipientinfo : nullptr;
     for (int index = 0; index < sk_PKCS7_RECIP_INFO_num(all); ++index) {
         const PKCS7_ISSUER_AND_SERIAL& named = *sk_PKCS7_RECIP_INFO_value(all, index)->issuer_and_serial;
         if (X509_NAME_cmp(named.issuer, X509_get_issuer_name(recipient)) == 0 &&

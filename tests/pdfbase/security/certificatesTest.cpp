@@ -144,6 +144,18 @@ TEST(Certificates, EnvelopesWithEveryCipher) {
     }
 }
 
+// The content of an envelope may be missing in a damaged or hostile file.
+TEST(Certificates, EnvelopesWithoutContentAreForNobody) {
+    const TestIdentity& holder = TestPki::signer();
+    PDFEncryptionEnvelope envelope;
+    std::istringstream bytes("\x30\x0B\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01\x07\x03");
+    envelope.readDer(bytes);
+    std::ostringstream read;
+    EXPECT_FALSE(envelope.isFor(holder.certificateHandle()));
+    EXPECT_EQ(envelope.setDecryptKey(holder.certificateHandle(), holder.keyHandle()), 1);
+    EXPECT_EQ(envelope.decrypt(read), 0);
+}
+
 TEST(Certificates, EnvelopesInFiles) {
     const TemporaryFolder folder;
     const TestIdentity& holder = TestPki::signer();
