@@ -10,6 +10,7 @@
 #include "forms/numberFormat.h"
 #include "forms/textLayout.h"
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/object/numberText.h"
@@ -21,8 +22,6 @@ using namespace PDF_Base;
 using icu::UnicodeString;
 
 namespace {
-
-constexpr std::size_t longestText = 1 << 24;
 
 enum FieldFlag : long {
     MULTILINE = 1 << 12,
@@ -47,26 +46,12 @@ bool hasLook(PDFDictionary& widget, PDFDocument& document) {
             }));
 }
 
-// The texts in a field's value: one for a text field, several for a list in which people have chosen several
-// rows.
-std::vector<std::u16string> textsIn(PDFObject* value, PDFDocument& document) {
-    std::vector<std::u16string> texts;
-    if (const auto* const string = objectAs<PDFString>(value)) {
-        texts.push_back(string->text());
-    } else if (const auto* const number = dynamic_cast<const PDFNumeric*>(value)) {
-        const std::string digits = numberText(*number);
-        texts.emplace_back(digits.begin(), digits.end());
-    } else if (const auto* const name = objectAs<PDFName>(value); name && !name->text().empty()) {
-        texts.emplace_back(name->text().begin() + 1, name->text().end());
-    } else if (const auto* const stream = objectAs<PDFStream>(value)) {
-        texts.push_back(PDFString(std::string_view(contentOf(*stream, longestText))).text());
-    } else if (const auto* const array = objectAs<PDFObjectArray>(value)) {
-        for (const auto& element : array->elements) {
-            const auto* const part = followed<PDFString>(element.get(), &document);
-            texts.push_back(part ? part->text() : std::u16string());
-        }
+PDFFilter filtersOf(const PDFStream& stream) {
+    PDFFilter filters;
+    if (!stream.isDecodedStream()) {
+        filters.read(stream.getParam());
     }
-    return texts;
+    return filters;
 }
 
 // Replaces the blanks before the position `end` by no-break spaces, because ordinary blanks are removed at
@@ -101,12 +86,8 @@ std::vector<UnicodeString> paragraphsOf(const std::u16string& text) {
 }  // namespace
 
 std::string contentOf(const PDFStream& stream, std::size_t limit) {
-    PDFFilter filters;
-    if (!stream.isDecodedStream()) {
-        filters.read(stream.getParam());
-    }
     std::vector<std::uint8_t> bytes;  // stays empty when the stream can't be decoded
-    static_cast<void>(filters.decode(stream.bytes(), bytes, limit));
+    static_cast<void>(filtersOf(stream).decode(stream.bytes(), bytes, limit));
     return {bytes.begin(), bytes.end()};
 }
 
@@ -127,7 +108,7 @@ public:
         return found ? found->getInt() : 0;
     }
     bool has(FieldFlag flag) const { return (number("/Ff") & flag) != 0; }
-    std::vector<std::u16string> values() const {
+    PDFObject* value() const {
         PDFObject* value = get<PDFString>("/V");
         for (PDFObject* const other : std::initializer_list<PDFObject*>{
                  get<PDFObjectArray>("/V"), get<PDFStream>("/V"), get<PDFName>("/V")}) {
@@ -138,7 +119,7 @@ public:
         for (PDFDictionary* const level : levels()) {
             value = value ? value : entry(level, "/V", &document_);  // /V may be a number
         }
-        return textsIn(value, document_);
+        return value;
     }
     // Returns the decoded contents of the widget's look. They are empty when there is no look, when the look
     // has no size, and when its filters give very many bytes.
@@ -176,13 +157,15 @@ public:
         return objects &&
                (objects->entries().size() > most || std::ranges::any_of(objects->entries(), isOfKind));
     }
-    // The script that formats the value. The script may be in the actions of a field above the widget, even
-    // when the widget has actions, too.
+    // The start of the script that formats the value. The script may be in the actions of a field above the
+    // widget, even when the widget has actions, too.
     std::u16string script() const {
+        constexpr std::size_t longest = 4096;  // thousands of fields may use the same long script
         for (PDFDictionary* const level : levels()) {
             auto* const actions = entry<PDFDictionary>(level, "/AA", &document_);
             if (auto* const action = entry<PDFDictionary>(actions, "/F", &document_)) {
-                return textOf(action, "/JS", &document_).value_or(u"");
+                const auto* const text = entry<PDFString>(action, "/JS", &document_);
+                return text ? PDFString(text->bytes().substr(0, longest)).text() : std::u16string();
             }
         }
         return {};
@@ -234,6 +217,47 @@ bool showsValue(PDFDictionary& widget, PDFDocument& document) {
 ValueReader::ValueReader(PDFDocument& document)
     : document_(document), form_(entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document)) {}
 
+std::u16string ValueReader::readString(const PDFString& string) {
+    textBytesLeft_ -= static_cast<std::int64_t>(string.bytes().size());
+    return textBytesLeft_ >= 0 ? string.text() : std::u16string();
+}
+
+// Returns the text in a stream. It is empty when the stream can't be decoded.
+std::u16string ValueReader::readStream(const PDFStream& stream) {
+    if (textBytesLeft_ < 0) {
+        return {};
+    }
+    std::vector<std::uint8_t> bytes;
+    const auto [outcome, work] =
+        CountedDecoding(filtersOf(stream), stream.bytes(), bytes, static_cast<std::size_t>(textBytesLeft_));
+    textBytesLeft_ = outcome == FILTER_NO_MEMORY
+                         ? -1
+                         : textBytesLeft_ - static_cast<std::int64_t>(std::max(work, stream.bytes().size()));
+    return readString(PDFString(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size())));
+}
+
+// The texts in a field's value: one for a text field, several for a list in which people have chosen several
+// rows.
+std::vector<std::u16string> ValueReader::textsIn(PDFObject* value) {
+    std::vector<std::u16string> texts;
+    if (const auto* const string = objectAs<PDFString>(value)) {
+        texts.push_back(readString(*string));
+    } else if (const auto* const number = dynamic_cast<const PDFNumeric*>(value)) {
+        const std::string digits = numberText(*number);
+        texts.emplace_back(digits.begin(), digits.end());
+    } else if (const auto* const name = objectAs<PDFName>(value); name && !name->text().empty()) {
+        texts.emplace_back(name->text().begin() + 1, name->text().end());
+    } else if (const auto* const stream = objectAs<PDFStream>(value)) {
+        texts.push_back(readStream(*stream));
+    } else if (const auto* const array = objectAs<PDFObjectArray>(value)) {
+        for (const auto& element : array->elements) {
+            const auto* const part = followed<PDFString>(element.get(), &document_);
+            texts.push_back(part ? readString(*part) : std::u16string());
+        }
+    }
+    return texts;
+}
+
 std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     const Field field(widget, form_, document_);
     ShownValue shown;
@@ -272,7 +296,7 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
 }
 
 bool ValueReader::readText(const Field& field, ShownValue& shown) {
-    const std::vector<std::u16string> values = field.values();
+    const std::vector<std::u16string> values = textsIn(field.value());
     const std::u16string value = values.empty() ? std::u16string() : values.front();
     if (!take(value.size())) {
         return false;
@@ -301,7 +325,7 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
 }
 
 bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
-    const std::vector<std::u16string> values = field.values();
+    const std::vector<std::u16string> values = textsIn(field.value());
     const std::set<std::u16string> chosen(values.begin(), values.end());
     const auto* const options = field.get<PDFObjectArray>("/Opt");
     const std::u16string value = values.empty() ? std::u16string() : values.front();
@@ -322,7 +346,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
     for (std::size_t row = 0; options && row < options->elements.size(); ++row) {
         // An option is its value, or an array of the value and the text that people see.
         const std::vector<std::u16string> option =
-            textsIn(followed(options->elements[row].get(), &document_), document_);
+            textsIn(followed(options->elements[row].get(), &document_));
         const std::u16string optionText = option.empty() ? std::u16string() : option.back();
         if (!take(option.size() + optionText.size())) {
             return false;

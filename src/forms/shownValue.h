@@ -15,7 +15,9 @@
 namespace PDF_Base {
 class PDFDictionary;
 class PDFDocument;
+class PDFObject;
 class PDFStream;
+class PDFString;
 }  // namespace PDF_Base
 
 namespace PDF_Acroform {
@@ -61,12 +63,21 @@ private:
     bool readText(const Field& field, ShownValue& shown);
     bool readChoice(const Field& field, ShownValue& shown);
     bool readButton(const Field& field, ShownValue& shown);
-    bool take(std::size_t count) { return (left_ -= static_cast<std::int64_t>(count)) >= 0; }
+    std::u16string readString(const PDF_Base::PDFString& string);
+    std::u16string readStream(const PDF_Base::PDFStream& stream);
+    std::vector<std::u16string> textsIn(PDF_Base::PDFObject* value);
+    bool take(std::size_t count) {
+        left_ -= static_cast<std::int64_t>(count);
+        return left_ >= 0 && textBytesLeft_ >= 0;
+    }
 
     PDF_Base::PDFDocument& document_;
     PDF_Base::PDFDictionary* form_;
-    std::int64_t left_ = std::int64_t{1} << 22;       // how many characters and rows may still be read
+    std::int64_t left_ = std::int64_t{1} << 22;       // how many characters and rows may still be shown
     std::int64_t looksLeft_ = std::int64_t{1} << 24;  // how many bytes of looks may still be read
+    // How many bytes of texts may still be read and unpacked. Thousands of fields may name one text that
+    // isn't shown, or one small stream that unpacks to much data.
+    std::int64_t textBytesLeft_ = std::int64_t{1} << 25;
 };
 
 }  // namespace PDF_Acroform

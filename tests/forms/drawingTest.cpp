@@ -8,6 +8,7 @@
 
 #include "forms/fieldDrawing.h"
 #include "openForm.h"
+#include "pdfbase/codecs/filterChain.h"
 #include "support/pdfBuilder.h"
 #include "support/qpdfCheck.h"
 #include "support/shownPages.h"
@@ -281,6 +282,37 @@ TEST(Drawing, SoonFindsTheSizeOfLargeTexts) {
         const std::clock_t start = std::clock();
         EXPECT_FALSE(asksForDrawing(*OpenForm(signedSeen(file))->getDoc()));
         EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10) << word;
+    }
+}
+
+// Many fields may share one huge object, or a small one that unpacks to much data. It must not be read anew
+// for each field. When it is a text that is too long to be shown, the form stays as it is.
+TEST(Drawing, SoonReadsWhatManyFieldsShare) {
+    const auto packed = packWithFlate(std::vector<std::uint8_t>(40'000'000, 'a'), 1);
+    const std::string longText = '(' + std::string(10'000'000, 'a') + ')';
+    const struct {
+        const char* what;
+        std::string field, shared;
+        bool isLeft = false;
+    } cases[] = {
+        {"a packed text", "/FT/Tx/V 40 0 R",
+         streamObject("/Filter/FlateDecode", std::string(packed->begin(), packed->end())), true},
+        {"texts that aren't shown", "/FT/Ch/V[(a)" + repeated(" 40 0 R", 20) + "]", longText, true},
+        {"a script", "/FT/Tx/V(Max)/AA<</F<</S/JavaScript/JS 40 0 R>>>>", longText},
+    };
+    for (const auto& [what, field, shared, isLeft] : cases) {
+        PdfBuilder pdf = formWith(field);
+        pdf.objects[40] = shared;
+        std::string widgets;
+        for (int number = 100; number < 2100; ++number) {
+            pdf.objects[number] = pdf.objects[10];
+            widgets += std::to_string(number) + " 0 R ";
+        }
+        pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[" + widgets + "]>>";
+        const std::string file = pdf.build();
+        const std::clock_t start = std::clock();
+        EXPECT_EQ(asksForDrawing(*OpenForm(signedSeen(file))->getDoc()), isLeft) << what;
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10) << what;
     }
 }
 
