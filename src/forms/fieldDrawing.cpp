@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "contents/contentWriter.h"
+#include "forms/fewNumbers.h"
 #include "forms/shownValue.h"
 #include "forms/valueDrawing.h"
 #include "pdfbase/document/document.h"
@@ -86,19 +87,27 @@ std::string beforeText(const std::string& look) {
     return isSeen && savedStates == 0 ? frame : std::string();
 }
 
+// The results of oldFrame() for the looks that were read.
+using OldFrames = std::map<const PDFStream*, PDFSmartPtr<PDFIndirect>>;
+
 // The part of the old look that is drawn before the text, as a form XObject of its own. Null when there is
-// none, or when it doesn't fit the widget.
-PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place, PDFDocument& document) {
+// none, or when it doesn't fit the widget. Each look is read only once, because thousands of fields may share
+// a large one.
+PDFSmartPtr<PDFIndirect> oldFrame(PDFDictionary& widget, const WidgetFrame& place, OldFrames& frames,
+                                  PDFDocument& document) {
     constexpr std::size_t longestLook = 1 << 16;
     auto* const look = entry<PDFStream>(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
     const std::vector<float> box =
-        look ? numbersOf(look->getParam(), "/BBox", &document).value_or(std::vector<float>())
-             : std::vector<float>();
+        look ? fewNumbers(look->getParam(), "/BBox", &document) : std::vector<float>();
     const bool isOnSide = place.rotation % 180 != 0;
     const float width = isOnSide ? place.height : place.width, height = isOnSide ? place.width : place.height;
     if (box.size() != 4 || std::abs(box[0]) + std::abs(box[1]) > 1 || std::abs(box[2] - width) > 1 ||
         std::abs(box[3] - height) > 1) {
         return nullptr;
+    }
+    const auto [known, isNew] = frames.try_emplace(look);
+    if (!isNew) {
+        return known->second;
     }
     const std::string drawing = beforeText(contentOf(*look, longestLook));
     if (drawing.empty()) {
@@ -108,17 +117,18 @@ PDFSmartPtr<PDFStream> oldFrame(PDFDictionary& widget, const WidgetFrame& place,
     for (const char* const key : {"/Filter", "/DecodeParms", "/Matrix"}) {
         parameters->remove(key);
     }
-    return makeObject<PDFStream>(parameters.get(), drawing.data(), static_cast<long>(drawing.size()));
+    const auto frame =
+        makeObject<PDFStream>(parameters.get(), drawing.data(), static_cast<long>(drawing.size()));
+    return known->second = document.addObject(frame.get());
 }
 
 // Draws a new look and returns the reference to it.
-PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFStream* oldFrame, const ShownValue& value,
+PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFIndirect* oldFrame, const ShownValue& value,
                               TextFonts& fonts, PDFDocument& document) {
     const auto look = makeObject<PDFStream>(makeObject<PDFDictionary>().get());
     drawWidget(frame, *look, document, [&](PDFContentByte& canvas, const Box& inner) {
         if (oldFrame) {
-            const PDFName name =
-                canvas.getResources()->addXObject("/Frame", document.addObject(oldFrame).get());
+            const PDFName name = canvas.getResources()->addXObject("/Frame", oldFrame);
             canvas.setLiteral(name.text());
             canvas.setLiteral(" Do\n");
         }
@@ -127,10 +137,11 @@ PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFStream* oldFrame, con
     return document.addObject(look.get());
 }
 
-void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, PDFDocument& document) {
+void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, OldFrames& oldFrames,
+               PDFDocument& document) {
     PDFAcroform dictionary(PDFSmartPtr<PDFDictionary>(&widget), &document);
     WidgetFrame frame = frameOf(CBaseField(&dictionary));
-    const PDFSmartPtr<PDFStream> old = oldFrame(widget, frame, document);
+    const PDFSmartPtr<PDFIndirect> old = oldFrame(widget, frame, oldFrames, document);
     if (old) {
         const float widest = std::min(frame.width, frame.height) / 4;
         frame.border.width =
@@ -252,8 +263,9 @@ void drawFields(PDFDocument& document) {
     findFieldsAbove(document);
     FormFonts fonts(document);
     if (const auto drawings = drawingsFor(document, fonts)) {
+        OldFrames oldFrames;
         for (const Drawing& drawing : *drawings) {
-            drawField(*drawing.widget, drawing.value, drawing.fonts, document);
+            drawField(*drawing.widget, drawing.value, drawing.fonts, oldFrames, document);
         }
         formOf(document)->remove("/NeedAppearances");
     }

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "forms/fewNumbers.h"
 #include "forms/textStyle.h"
 #include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
@@ -23,17 +24,6 @@ namespace {
 
 // The names of the border styles. The index is the PL_BorderSubtype.
 constexpr std::array<std::string_view, 5> borderStyles = {"/S", "/D", "/B", "/I", "/U"};
-
-// The longest list of numbers that is read. Real lists are shorter. In a hostile file, thousands of fields
-// may share one huge list, and reading it for each of them would take too long.
-constexpr std::size_t mostNumbers = 256;
-
-std::vector<float> fewNumbers(PDFDictionary* dictionary, const char* key, PDFDocument* document) {
-    const auto* const list = entry<PDFObjectArray>(dictionary, key, document);
-    return list && list->elements.size() > mostNumbers
-               ? std::vector<float>()
-               : numbersOf(dictionary, key, document).value_or(std::vector<float>());
-}
 
 std::vector<float> components(const PL_ColorTD& color) {
     switch (color.type) {

@@ -6,6 +6,7 @@
 #include <set>
 #include <string>
 
+#include "forms/fewNumbers.h"
 #include "forms/lookText.h"
 #include "forms/numberFormat.h"
 #include "forms/textLayout.h"
@@ -127,8 +128,7 @@ public:
         constexpr std::size_t longestLook = 1 << 16;
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
         const std::vector<float> box =
-            look ? numbersOf(look->getParam(), "/BBox", &document_).value_or(std::vector<float>())
-                 : std::vector<float>();
+            look ? fewNumbers(look->getParam(), "/BBox", &document_) : std::vector<float>();
         const bool hasSize = box.size() == 4 && box[0] != box[2] && box[1] != box[3];
         return hasSize ? contentOf(*look, longestLook) : std::string();
     }

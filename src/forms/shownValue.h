@@ -44,7 +44,7 @@ struct ShownValue {
 bool showsValue(PDF_Base::PDFDictionary& widget, PDF_Base::PDFDocument& document);
 
 // Returns the decoded contents of a stream. They are empty when the stream can't be decoded, or when one of
-// its filters gives more than `limit` bytes.
+// its filters gives more than `limit` bytes. The contents of a stream without filters are always whole.
 std::string contentOf(const PDF_Base::PDFStream& stream, std::size_t limit);
 
 // Reads the values of one document.

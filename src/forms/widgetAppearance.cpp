@@ -8,6 +8,7 @@
 
 #include "contents/mark.h"
 #include "contents/xobjectTemplate.h"
+#include "forms/fewNumbers.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 
@@ -196,7 +197,7 @@ WidgetFrame frameOf(const CBaseField& field) {
     field.getBCcolor(frame.borderColor);
     const PDFAcroform& widget = *field.getacroform();
     const std::vector<float> border =  // [horizontal radius, vertical radius, width]
-        numbersOf(widget.getAcroformDic().get(), "/Border", widget.getDoc()).value_or(std::vector<float>());
+        fewNumbers(widget.getAcroformDic().get(), "/Border", widget.getDoc());
     frame.border.width = border.size() >= 3 ? border[2] : 1;
     field.getBorder(frame.border);
     return frame;

@@ -299,10 +299,14 @@ TEST(Drawing, SoonReadsWhatManyFieldsShare) {
          streamObject("/Filter/FlateDecode", std::string(packed->begin(), packed->end())), true},
         {"texts that aren't shown", "/FT/Ch/V[(a)" + repeated(" 40 0 R", 20) + "]", longText, true},
         {"a script", "/FT/Tx/V(Max)/AA<</F<</S/JavaScript/JS 40 0 R>>>>", longText},
+        {"a look", "/FT/Tx/V(Max)/AP<</N 40 0 R>>",
+         streamObject("/BBox[0 0 160 20]", "0 0 4 20 re f /Tx BMC EMC" + std::string(20'000'000, ' '))},
+        {"the box of a look", "/FT/Tx/V(Max)/AP<</N 41 0 R>>", '[' + repeated("0 ", 500'000) + ']'},
     };
     for (const auto& [what, field, shared, isLeft] : cases) {
         PdfBuilder pdf = formWith(field);
         pdf.objects[40] = shared;
+        pdf.objects[41] = streamObject("/BBox 40 0 R", "");
         std::string widgets;
         for (int number = 100; number < 2100; ++number) {
             pdf.objects[number] = pdf.objects[10];
