@@ -226,6 +226,15 @@ PDFDictionary* fontsOf(PDFDocImpl& document) {
     return entry<PDFDictionary>(resources, "/Font", document.owner);
 }
 
+// Returns the text style (/DA) of a form or field; null when there is none, or when it is longer than any
+// real one. In a hostile file, thousands of fields may share a style of megabytes, and a copy for each of
+// them would fill the disk.
+PDFString* styleOf(PDFDictionary* holder, PDFDocImpl& document) {
+    constexpr std::size_t longest = 4096;
+    auto* const style = entry<PDFString>(holder, "/DA", document.owner);
+    return style && style->bytes().size() <= longest ? style : nullptr;
+}
+
 // Calls `visit` with the place and length of each name in `style`. `style` is the value of /DA, which names
 // the font of a field's text.
 template <class Visitor>
@@ -352,10 +361,11 @@ void mergeResources(PDFDocImpl& source, const SourceFontNames& fontNames, PDFDic
 }  // namespace
 
 std::string takeName(std::set<std::string>& names, std::string_view wanted) {
+    constexpr std::size_t longest = 4096;  // thousands of fields may share a name of megabytes
     std::string name(wanted);
     std::size_t number = names.size();
     while (!names.insert(name).second) {
-        name = numbered(wanted, number++);
+        name = numbered(wanted.substr(0, longest), number++);
     }
     return name;
 }
@@ -385,8 +395,9 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
             auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference));
             // What the form says for all its fields is written into each field, because the merged form has
             // fields of other documents, too.
-            for (const char* const key : {"/DA", "/Q"}) {
-                PDFObject* const value = entry(form, key, source->owner);
+            const std::pair<const char*, PDFObject*> values[] = {
+                {"/DA", styleOf(form, *source)}, {"/Q", entry<PDFNumeric>(form, "/Q", source->owner)}};
+            for (const auto& [key, value] : values) {
                 if (field && value && !field->getValueOf(key)) {
                     changes.put(reference, key, value->clone(true).get());
                 }
@@ -406,7 +417,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
         anyBelow(*source, std::move(tops), [&](const IndirectObj& part) {
             changes.leaveOutKids(part, others);
             PDFDictionary* const dictionary = changes.changed(part);
-            const auto* const style = entry<PDFString>(dictionary, "/DA", source->owner);
+            const PDFString* const style = styleOf(dictionary, *source);
             if (!style) {
                 return false;
             }

@@ -40,8 +40,8 @@ PDFDictionary* formOf(PDFDocImpl& document);
 // The unsigned fields that the form of a source lists, and their copies on pages that the document has more
 // than once. The kids of these fields aren't in the result, although they may be fields, too.
 std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source);
-// Returns the wanted name, or a free name that begins with the wanted name when that name is taken. Adds the
-// result to `names`.
+// Returns the wanted name. When that name is taken, returns a free name that begins with the wanted name, or
+// with the first part of a very long one. Adds the result to `names`.
 std::string takeName(std::set<std::string>& names, std::string_view wanted);
 
 // --- the steps of mergeSources()

@@ -441,6 +441,35 @@ TEST(Merging, FieldsKeepTheirLook) {
     }
 }
 
+// Many fields may share one huge object. The merged form must not get a copy of it for each field.
+TEST(Merging, FieldsThatShareMuchStaySmall) {
+    const std::string text = '(' + std::string(1'000'000, 'a') + ')';
+    const struct {
+        const char *form, *field;
+        std::string shared;
+    } cases[] = {{"", "/T 90 0 R", text},
+                 {"/DA 90 0 R", "/T(a)", text},
+                 {"/Q 90 0 R", "/T(a)", '[' + repeated("0 ", 500'000) + ']'}};
+    for (const auto& [form, field, shared] : cases) {
+        PdfBuilder pdf = textPages("A", 1);
+        std::string fields;
+        for (int number = 100; number < 150; ++number) {
+            pdf.objects[number] = "<</Subtype/Widget/FT/Tx/Rect[0 60 90 90]" + std::string(field) + ">>";
+            fields += std::to_string(number) + " 0 R ";
+        }
+        pdf.objects[1] =
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + fields + "]" + std::string(form) + ">>>>";
+        pdf.objects[3].insert(2, "/Annots[" + fields + "]");
+        pdf.objects[90] = shared;
+        LoadedFile source(pdf.build());
+        PDFDocument target;
+        addPages(target, source.document);
+        const std::string file = saved(target, false);
+        EXPECT_EQ(countOf(file, "/FT /Tx"), 50);
+        EXPECT_LT(file.size(), 5 * shared.size()) << form << field;
+    }
+}
+
 // Two forms may use the same name for different fonts. The font of one form may lack letters that the texts
 // of the other form need.
 TEST(Merging, FieldsKeepTheirFonts) {
