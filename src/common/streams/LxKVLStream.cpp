@@ -63,6 +63,13 @@ std::unique_ptr<CconvContext> openDecoder(const char* charset, bool bigEndian) {
     return isKnown ? std::move(context) : nullptr;
 }
 
+// Returns whether the converter stopped at an escape sequence that it doesn't know. It stops there as it does
+// at a character that needs more bytes. But no character that begins with this byte has more than four bytes.
+bool isAtUnknownEscape(const CconvContext& context) {
+    return context.status == CCONV_SOURCE_CUT && context.sourceLength - context.sourceUsed >= 4 &&
+           static_cast<const char*>(context.source)[context.sourceUsed] == '\x1B';
+}
+
 std::string readSample(std::istream& stream) {
     std::string sample(sampleSize, '\0');
     if (stream.good()) {
@@ -149,6 +156,10 @@ std::span<const std::uint8_t> LxKVLStreamBuf::nextPiece() {
         if (context_->destUsed > 0) {
             return {reinterpret_cast<const std::uint8_t*>(decoded_.get()),
                     static_cast<std::size_t>(context_->destUsed)};
+        }
+        if (isAtUnknownEscape(*context_)) {
+            ++context_->sourceUsed;
+            continue;
         }
         if (!source_->good()) {
             if (context_->status == CCONV_SOURCE_CUT && context_->srcAttr.detectBom) {

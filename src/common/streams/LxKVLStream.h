@@ -14,10 +14,11 @@ namespace TrelCommon {
 
 // Reads text in a character set such as Shift_JIS from another stream, and gives this text as UTF-16: two
 // bytes for each unit, the lower byte first. Invalid bytes are left out, but in UTF-8 they can also become
-// wrong characters. When the source ends in an error, this stream gets badbit behind the last character. When
-// `charset` is null, detectEncoding() guesses the character set, and the source must be able to go back to
-// its start. When the guess is ASCII, the text is read as UTF-8. The stream isn't open, and is empty, when
-// the character set is unknown or no tables of character sets are installed.
+// wrong characters. In ISO-2022-JP, only the first byte of an unknown escape sequence is left out. When the
+// source ends in an error, this stream gets badbit behind the last character. When `charset` is null,
+// detectEncoding() guesses the character set, and the source must be able to go back to its start. When the
+// guess is ASCII, the text is read as UTF-8. The stream isn't open, and is empty, when the character set is
+// unknown or no tables of character sets are installed.
 class TRELCOMMON_EXPORT LxKVLStreamBuf : public PieceStreamBuf {
 public:
     LxKVLStreamBuf(std::istream* source, const char* charset);  // the source must outlive this object

@@ -93,6 +93,12 @@ TEST(CharsetStreams, ReadingGoesOnBehindInvalidBytes) {
               "a\0"s);
     EXPECT_EQ(decode("\0a"s, "UTF-16"), "a\0"s);
     EXPECT_EQ(decode("a", "UTF-16"), "");
+    for (const std::size_t length : {0, 1, 5000}) {
+        // The escape sequence for half-width katakana isn't known.
+        const std::string rest(length, 'x');
+        EXPECT_EQ(decode("a\x1B(I" + rest, "ISO-2022-JP"),
+                  iconvText("UTF-8", "UTF-16LE", length == 0 ? "a" : "a(I" + rest));
+    }
 
     std::istringstream source("abc");
     LxKVLStream unknown(&source, "no-such-charset");
