@@ -5,8 +5,11 @@
 #include <cstdint>
 
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/reader.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 
@@ -136,8 +139,10 @@ private:
     std::int64_t repeatable_ = 1'000'000;
 };
 
-// A description that is equal for documents with the same output intents; empty when a document has none.
+// A description that is equal for documents with the same output intents. It is empty when a document has
+// none, and when a hostile document's intents would fill the memory.
 std::vector<std::uint8_t> intentsOf(PDFDocImpl& document) {
+    UnpackingBudget limit(document.source.reader ? document.source.reader->sourceLength() : 0);
     std::vector<std::uint8_t> description;
     const auto* const intents =
         entry<PDFObjectArray>(document.getCatalog(), "/OutputIntents", document.owner);
@@ -147,15 +152,24 @@ std::vector<std::uint8_t> intentsOf(PDFDocImpl& document) {
         std::string text = nameOf(intent, "/S", document.owner).value_or("") + '\n';
         text += condition ? condition->bytes() : std::string_view();
         text += '\n';
-        description.insert(description.end(), text.begin(), text.end());
+        std::vector<std::uint8_t> decoded;
+        std::size_t work = 0;
         if (const auto* const profile = entry<PDFStream>(intent, "/DestOutputProfile", document.owner)) {
             PDFFilter filters;
             filters.read(profile->getParam());
-            std::vector<std::uint8_t> decoded(profile->bytes().begin(), profile->bytes().end());
             // A damaged profile is compared as it is.
-            static_cast<void>(filters.decode(profile->bytes(), decoded));
-            description.insert(description.end(), decoded.begin(), decoded.end());
+            decoded.assign(profile->bytes().begin(), profile->bytes().end());
+            work = CountedDecoding(filters, profile->bytes(), decoded,
+                                   std::min(limit.left(), maximumFilterOutput))
+                       .work;
         }
+        const std::size_t cost = text.size() + std::max(work, decoded.size());
+        if (cost > limit.left()) {
+            return {};
+        }
+        limit.take(cost);
+        description.insert(description.end(), text.begin(), text.end());
+        description.insert(description.end(), decoded.begin(), decoded.end());
     }
     return description;
 }

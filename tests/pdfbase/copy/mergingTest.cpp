@@ -4,6 +4,7 @@
 #include <random>
 
 #include "mergedFile.h"
+#include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/security/pdfEncrypt.h"
@@ -609,6 +610,25 @@ TEST(Merging, OutputIntentsThatAllSourcesShare) {
         EXPECT_EQ(countOf(file, "/GTS_PDFA1"), second == &same ? 1 : 0);
         EXPECT_EQ(countOf(file, "profile"), second == &same ? 1 : 0);
     }
+}
+
+// A small file may name one profile many times, and the profile may unpack to much more than it has in the
+// file. Such intents would fill the memory, so they are left out.
+TEST(Merging, OutputIntentsDontFillTheMemory) {
+    PdfBuilder pdf = textPages("A", 1);
+    std::string intents;
+    for (int i = 0; i < 10; ++i) {
+        intents += "<</S/GTS_PDFA1/DestOutputProfile 90 0 R>>";
+    }
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/OutputIntents[" + intents + "]>>";
+    const auto packed = packWithFlate(std::vector<std::uint8_t>(20'000'000)).value();
+    pdf.objects[90] = streamObject("/N 4/Filter/FlateDecode", std::string(packed.begin(), packed.end()));
+    LoadedFile source(pdf.build());
+    PDFDocument target;
+    addPages(target, source.document);
+    const std::string file = saved(target, false);
+    EXPECT_EQ(wordsOf(file), "A1 ");
+    EXPECT_EQ(countOf(file, "/GTS_PDFA1"), 0);
 }
 
 // Attached files belong to no page, so they come along with any page. No two of them get the same file name,
