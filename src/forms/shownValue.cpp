@@ -298,7 +298,7 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
 bool ValueReader::readText(const Field& field, ShownValue& shown) {
     const std::vector<std::u16string> values = textsIn(field.value());
     const std::u16string value = values.empty() ? std::u16string() : values.front();
-    if (!take(value.size())) {
+    if (!take(values.size() + value.size())) {
         return false;
     }
     if (field.has(PASSWORD)) {
@@ -348,7 +348,8 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         const std::vector<std::u16string> option =
             textsIn(followed(options->elements[row].get(), &document_));
         const std::u16string optionText = option.empty() ? std::u16string() : option.back();
-        if (!take(option.size() + optionText.size())) {
+        // An empty row takes room, too.
+        if (!take(std::max<std::size_t>(option.size(), 1) + optionText.size())) {
             return false;
         }
         const bool hasNumber = chosenRows.contains(row);

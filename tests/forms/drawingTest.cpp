@@ -298,6 +298,8 @@ TEST(Drawing, SoonReadsWhatManyFieldsShare) {
         {"a packed text", "/FT/Tx/V 40 0 R",
          streamObject("/Filter/FlateDecode", std::string(packed->begin(), packed->end())), true},
         {"texts that aren't shown", "/FT/Ch/V[(a)" + repeated(" 40 0 R", 20) + "]", longText, true},
+        {"a list of empty texts", "/FT/Tx/V 40 0 R", '[' + repeated("()", 5000) + ']', true},
+        {"a list of empty rows", "/FT/Ch/V(a)/Opt 40 0 R", '[' + repeated("[]", 5000) + ']', true},
         {"a script", "/FT/Tx/V(Max)/AA<</F<</S/JavaScript/JS 40 0 R>>>>", longText},
         {"a look", "/FT/Tx/V(Max)/AP<</N 40 0 R>>",
          streamObject("/BBox[0 0 160 20]", "0 0 4 20 re f /Tx BMC EMC" + std::string(20'000'000, ' '))},
