@@ -157,6 +157,11 @@ PDFSmartPtr<PDFIndirect> ObjectCopier::add(PDFDocImpl& source, PDFObject* root, 
 
 void ObjectCopier::addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
                            bool inResources) {
+    const auto* const stream = objectAs<PDFStream>(object.get());
+    if (stream && !hasChanges(stream) && source.source.xrefEntries.contains(key.reference)) {
+        const auto limit = limits_.try_emplace(&source, source.source.unpacking).first;
+        limit->second.take(static_cast<std::size_t>(stream->getLength()));
+    }
     auto& known = target_.merge.putCopyMap;
     auto number = known.find(key);
     if (number == known.end()) {

@@ -6,6 +6,7 @@
 
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/io/objectWriter.h"
+#include "pdfbase/io/unpackingBudget.h"
 
 namespace PDF_Base {
 
@@ -77,6 +78,9 @@ private:
     std::vector<Step> steps_;
     std::map<CopyKey, PDFSmartPtr<PDFObject>> replacements_;
     std::map<const PDFDocImpl*, PDFDocImpl*> equalDocuments_;
+    // Limit how many bytes are copied of the streams of each document, because the cross references may lead
+    // from many numbers to the same bytes.
+    std::map<const PDFDocImpl*, UnpackingBudget> limits_;
 };
 
 }  // namespace PDF_Base

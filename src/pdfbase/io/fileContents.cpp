@@ -149,7 +149,7 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     }
     if (object && objectAs<PDFIndirect>(found->second.object.get())) {
         object = loadNamed(reference, object);
-        isRepeated_ = true;
+        mayRepeat_ = true;
         return object;
     }
     // A whole file leaves out a dictionary that was emptied. An update has to write the empty dictionary,
@@ -160,6 +160,7 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     if (extent_ == WHOLE_FILE && (isEmptied || (stream && isFileStructure(stream->getParam())))) {
         return nullptr;
     }
+    mayRepeat_ = stream && !hasChanges(stream);
     return object;
 }
 
@@ -213,7 +214,7 @@ void FileContents::dropLoaded() {
         loaded_->object = nullptr;
     }
     loaded_ = nullptr;
-    isRepeated_ = false;
+    mayRepeat_ = false;
 }
 
 std::optional<IndirectObj> FileContents::numberOf(const PDFIndirect& reference) const {
@@ -279,7 +280,7 @@ void FileContents::write(PDFWriter& writer, const IndirectObj& reference, const 
     } else {
         writer.writeIndirect(number, object, lastLineEnd);
     }
-    if (isRepeated_) {
+    if (mayRepeat_) {
         repetition_.take(static_cast<std::size_t>(writer.position() - start));
     }
 }

@@ -66,7 +66,8 @@ public:
     // Whether the document, or another document whose pages were added, comes from a file that only programs
     // with support for object streams can read.
     bool comesPacked() const;
-    // Limits how many bytes are written for objects that the file has under several numbers.
+    // Limits how many bytes are written for objects that the source may have under many numbers. An honest
+    // file stays far below the limit, even though all streams of the source count.
     UnpackingBudget& repetition() { return repetition_; }
     // Writes the object `reference` under the number `number`. `object` must be what the last load()
     // returned, or a changed copy of it.
@@ -92,7 +93,10 @@ private:
     // The objects that the /Contents of a dictionary names; found when first needed.
     std::optional<std::set<IndirectObj>> pageContents_;
     XRefEntry* loaded_ = nullptr;  // the entry whose object the next load() may drop
-    bool isRepeated_ = false;      // the object loaded last only refers to another, which is written instead
+    // Whether repetition_ counts the object loaded last. It counts what is written in the place of a
+    // reference to another object. It also counts the streams of the source, because the cross references may
+    // lead from many numbers to the same bytes.
+    bool mayRepeat_ = false;
     UnpackingBudget repetition_;
     UnpackingBudget named_;  // the limit for loading objects that only refer to others
 };

@@ -40,6 +40,31 @@ std::string compressed(std::string file) {
     return file.replace(start, stream.size(), stream);
 }
 
+struct Place {
+    int kind;  // 1 for a position in the file, 2 for the number of an object stream
+    std::size_t value;
+};
+
+// Adds cross references to a file whose cross references are a stream. They tell the places of the objects
+// `first`, `first` + 1 and so on.
+std::string withPlaces(std::string file, int first, const std::vector<Place>& places) {
+    const std::string end = std::to_string(file.size());
+    const std::string previous = file.substr(file.rfind("startxref") + 10);
+    std::string rows;
+    for (const auto& [kind, value] : places) {
+        for (const std::size_t byte : {std::size_t(kind), value >> 16, value >> 8, value, std::size_t(0)}) {
+            rows += static_cast<char>(byte);
+        }
+    }
+    const int number = first + static_cast<int>(places.size());
+    file += std::to_string(number) + " 0 obj\n" +
+            streamObject("/Type/XRef/W[1 3 1]/Root 1 0 R/Size " + std::to_string(number + 1) + "/Index[" +
+                             std::to_string(first) + " " + std::to_string(places.size()) + "]/Prev " +
+                             previous.substr(0, previous.find('\n')),
+                         rows);
+    return file + "\nendobj\nstartxref\n" + end + "\n%%EOF\n";
+}
+
 PdfBuilder withInformation() {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[5] = "<</Title(Old)/CreationDate(D:2001)>>";
@@ -127,20 +152,41 @@ TEST(Saving, LeavesOutContentsThatAreMissing) {
 }
 
 // Some viewers don't follow an object that is only a reference to another object. So the save writes a copy
-// of the other object in its place. The save fails when such copies would make the file huge.
-TEST(Saving, WritesWhatAnObjectNamesUnlessThatIsEndless) {
-    for (const int names : {20, 1300}) {
-        PdfBuilder pdf = PdfBuilder::withPages(1);
-        pdf.objects[10] = streamObject("/Named true", std::string(200'000, ' '));
-        for (int i = 1; i <= names; ++i) {
-            pdf.objects[10 + i] = "10 0 R";
-        }
-        OpenDocument open(pdf.build());
-        if (names == 20) {
-            EXPECT_EQ(countOf(saved(open.document, false), "/Named"), 21);
-        } else {
+// of the other object in its place. The cross references may also lead from many numbers to the same object.
+// The save fails when the copies would make the file huge.
+TEST(Saving, WritesAnObjectUnderAllItsNumbersUnlessThatIsEndless) {
+    for (const bool isNamed : {true, false}) {
+        for (const int more : {20, 1300}) {
+            PdfBuilder pdf = PdfBuilder::withPages(1);
+            pdf.objects[10] = streamObject("/Found true", std::string(200'000, ' '));
+            std::string numbers = "10 0 R ";
+            for (int i = 11; i <= 10 + more; ++i) {
+                numbers += std::to_string(i) + " 0 R ";
+                if (isNamed) {
+                    pdf.objects[i] = "10 0 R";
+                }
+            }
+            pdf.objects[3] = "<</Type/Page/Parent 2 0 R/All[" + numbers + "]>>";
+            std::string file = pdf.build(PdfBuilder::XREF_STREAM);
+            if (!isNamed) {
+                const std::size_t place = file.find("10 0 obj");
+                file = withPlaces(file, 11, std::vector<Place>(static_cast<std::size_t>(more), {1, place}));
+            }
+            OpenDocument open(file);
+            ASSERT_EQ(open.result, LOAD_DONE);
+            PDFDocument other;
+            ASSERT_TRUE(other.addPage(open.document.getPage(1)));
             std::ofstream nowhere("/dev/null");
-            EXPECT_THROW(open.document.save(nowhere, false), std::runtime_error);
+            if (more == 20) {
+                EXPECT_EQ(countOf(saved(open.document, false), "/Found"), 21);
+            } else {
+                EXPECT_THROW(open.document.save(nowhere, false), std::runtime_error) << isNamed;
+            }
+            if (isNamed || more == 20) {
+                EXPECT_EQ(countOf(saved(other, false), "/Found"), isNamed ? 1 : 21);
+            } else {
+                EXPECT_THROW(other.save(nowhere, false), std::runtime_error);
+            }
         }
     }
 }
@@ -423,16 +469,8 @@ TEST(Saving, NoNewObjectHasANumberThatAnOddObjectStreamRefersTo) {
         PdfBuilder pdf = PdfBuilder::withPages(1);
         pdf.objects[5] =
             streamObject(type + ("/N 1/First " + std::to_string(table.size())) + "/Filter/FlateDecode", data);
-        std::string file = pdf.build(PdfBuilder::XREF_STREAM);
-        const std::string end = std::to_string(file.size());
-        const std::string previous = file.substr(file.rfind("startxref") + 10);
-        const std::string row = {2, 5, 0};  // object 6 stands in object 5
-        file += "7 0 obj\n" +
-                streamObject("/Type/XRef/Size 8/W[1 1 1]/Index[6 1]/Root 1 0 R/Prev " +
-                                 previous.substr(0, previous.find('\n')),
-                             row) +
-                "\nendobj\nstartxref\n" + end + "\n%%EOF\n";
-        OpenDocument open(file);
+        // Object 6 stands in object 5.
+        OpenDocument open(withPlaces(pdf.build(PdfBuilder::XREF_STREAM), 6, {{2, 5}}));
         ASSERT_EQ(open.result, LOAD_DONE);
         EXPECT_EQ(addMark(open.document, "new")->getNumber(), 8U) << what;
     }
