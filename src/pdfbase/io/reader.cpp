@@ -509,13 +509,28 @@ void PDFReader::searchObjectStreams(std::vector<bool>& numbers) {
     // Nothing is kept of what is unpacked here, so the budget of the document doesn't count it.
     UnpackingBudget budget(sourceLength_);
     std::int64_t left = 1100 * sourceLength_;  // only streams that overlap unpack to more
+    ReadingBudget searching(sourceLength_);
+    std::set<std::int64_t> searched;
     for (const unsigned container : containers) {
         const auto found = entries.find({container, 0});
         if (found == entries.end() || found->second.kind != XRefEntry::AT_OFFSET) {
             continue;
         }
-        XRefEntry entry{.kind = XRefEntry::AT_OFFSET, .location = found->second.location};
+        // Many numbers may lead to the same stream. Its data depend on the number only when they are
+        // encrypted.
+        const std::int64_t location = found->second.location;
+        if (!document_.source.encrypted && !searched.insert(location).second) {
+            continue;
+        }
+        XRefEntry entry{.kind = XRefEntry::AT_OFFSET, .location = location};
         const CursorUse use(*cursor_, cursorUses_);
+        PDFSmartPtr<PDFStream> stored;  // tells the length before anything is copied or decrypted
+        try {
+            stored = readAtOffset(found->first, entry, false).get();
+        } catch (const Failure&) {
+            continue;
+        }
+        searching.take(stored ? stored->getLength() : 0);
         PDFSmartPtr<PDFStream> stream;
         std::unique_ptr<ObjectStream> unpacked;
         try {

@@ -476,6 +476,29 @@ TEST(Saving, NoNewObjectHasANumberThatAnOddObjectStreamRefersTo) {
     }
 }
 
+// The search for references would take hours when it read the same bytes for thousands of object streams.
+TEST(Saving, SearchesTheSameObjectStreamOnlyOnce) {
+    for (const std::size_t distance : {0, 1}) {
+        std::string file = PdfBuilder::withPages(1).build(PdfBuilder::XREF_STREAM);
+        std::vector<Place> places;
+        for (std::size_t i = 0; i < 50; ++i) {
+            places.push_back({1, file.size() + i * distance});  // white space may precede an object
+        }
+        for (std::size_t i = 0; i < 50; ++i) {
+            places.push_back({2, 6 + i});
+        }
+        file += std::string(50, ' ') + "6 0 obj\n" +
+                streamObject("/Type/Objects", "[106 0 R]" + std::string(100'000, ' ')) + "\nendobj\n";
+        OpenDocument open(withPlaces(file, 6, places));
+        ASSERT_EQ(open.result, LOAD_DONE);
+        if (distance == 0) {
+            EXPECT_EQ(addMark(open.document, "new")->getNumber(), 107U);
+        } else {
+            EXPECT_THROW(addMark(open.document, "new"), std::runtime_error);
+        }
+    }
+}
+
 TEST(Saving, ANumberMayHaveBelongedToAnObjectStream) {
     const std::string old = PdfBuilder::withPages(1).build(PdfBuilder::OBJECT_STREAMS);
     ASSERT_NE(old.find("5 0 obj\n<</Type/ObjStm"), std::string::npos);
