@@ -476,7 +476,7 @@ TEST(Saving, NoNewObjectHasANumberThatAnOddObjectStreamRefersTo) {
     }
 }
 
-// The search for references would take hours when it read the same bytes for thousands of object streams.
+// The search for references would take very long if it read the same bytes for thousands of object streams.
 TEST(Saving, SearchesTheSameObjectStreamOnlyOnce) {
     for (const std::size_t distance : {0, 1}) {
         std::string file = PdfBuilder::withPages(1).build(PdfBuilder::XREF_STREAM);
