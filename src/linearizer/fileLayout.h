@@ -10,13 +10,14 @@
 
 namespace PDF_Linearizer {
 
-// A part of the file that stands by itself: an object, or an object stream with several objects.
+// A part of the file that stands by itself: an object, or an object stream, in which other objects are
+// packed. `length` and `text` are filled later, when the item is written for the first time to measure it.
 struct FileItem {
     Sections::Objects objects;
     bool isObjectStream = false;
     unsigned number = 0;
-    std::int64_t length = 0;  // up to the next item; known after measuring
-    std::string text = {};    // the bytes of the item; empty when measuring didn't keep them
+    std::int64_t length = 0;  // up to the next item
+    std::string text = {};    // the bytes of the item; empty when they aren't kept in memory
 };
 
 struct ItemRange {

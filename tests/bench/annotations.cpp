@@ -1,6 +1,7 @@
-// Measures how long some operations take, and how much memory they need. A file of 100 MB is attached, also
-// by "qpdf --add-attachment". 10,000 and then 20,000 notes are made on 1,000 pages. 100,000 notes of one page
-// are listed and deleted.
+// Measures how long some operations take, and how much memory they need:
+// - A file of 100 MB is attached. For comparison, "qpdf --add-attachment" does the same.
+// - 10,000 notes are added to a document of 1,000 pages, and 20,000 notes to another copy of it.
+// - 100,000 notes of one page are listed, and then listed and deleted.
 
 #include <fstream>
 #include <random>

@@ -1,5 +1,5 @@
-// Reads any text as a URI, resolves it and looks for its file. A line break separates a base from a
-// reference.
+// Reads any text as a URI, and looks for the file to which it leads. When the text has a line break, the part
+// behind it is a reference, which is resolved against the part in front of it.
 #include "common/uri/LxUri.h"
 
 #include <cstdint>

@@ -36,7 +36,7 @@ std::int64_t OleStream::OLEseek(std::int64_t offset, int origin) {
     const std::int64_t target = origin == 0   ? std::clamp<std::int64_t>(offset, 0, size)
                                 : origin == 1 ? position_ + std::clamp(offset, -position_, size - position_)
                                               : size - std::clamp<std::int64_t>(offset, 0, size);
-    // The end can be reached only when the last byte can be read.
+    // No sector belongs to the position behind the last byte, so the last byte is looked for instead.
     if (size > 0 && !stream_->locate(std::min(target, size - 1))) {
         return -1;
     }

@@ -36,8 +36,8 @@ public:
     virtual bool CopyToFile(const unsigned char* path);
     // Opens the entry with this id, which must be a stream.
     virtual bool GetStreamChain(std::int64_t id);
-    // Returns false when the stream is damaged in front of the sector with this index, or at this sector. In
-    // a stream without damage, the result is true even for an index behind the last sector.
+    // Whether the list of the stream's sectors is sound up to the sector with this index. When the whole list
+    // is sound, returns true even for an index behind the last sector.
     virtual bool GetStreamChainIndex(std::int64_t index);
 
 private:
@@ -48,8 +48,8 @@ private:
 
 class TRELCOMMON_EXPORT LxOleStreamBuf : public PieceStreamBuf {
 public:
-    // Reads at most `limit` bytes of `source`, or all bytes when `limit` is negative. `source` has to outlive
-    // this buffer.
+    // Reads `source` from its present position: at most `limit` bytes, or everything up to the end when
+    // `limit` is negative. `source` has to outlive this buffer.
     LxOleStreamBuf(OleStream* source, int limit, std::ios* stream = nullptr)
         : PieceStreamBuf(stream), source_(source), left_(limit < 0 ? INT64_MAX : limit) {}
     ~LxOleStreamBuf() override;

@@ -21,11 +21,11 @@ inline std::streamsize readSome(std::istream& in, char* target, std::size_t size
     return in.gcount();
 }
 
-// Does the work of xsgetn() for the buffer of `stream`. Each `step(done)` reads some more bytes and returns
-// their number, or 0 at the end. When a step throws after other steps have read bytes, this function returns
-// the number of these bytes. It also sets badbit in the stream, because the short result would otherwise look
-// like the end of the data. The exception goes on to the caller when there are no such bytes, or when
-// `stream` is null.
+// Does the work of xsgetn() for the buffer of `stream`. After `done` bytes have been read, `step(done)` reads
+// some more bytes and returns their number, or 0 at the end. When a step throws after other steps have read
+// bytes, this function returns the number of these bytes. It also sets badbit in the stream, because the
+// short result would otherwise look like the end of the data. The exception goes on to the caller when there
+// are no such bytes, or when `stream` is null.
 template <typename Step>
 std::streamsize readUpToFailure(std::ios* stream, std::streamsize size, Step step) {
     std::streamsize done = 0;

@@ -7,10 +7,11 @@
 
 namespace PDF_Base {
 
-// The names in a file specification. Links, bookmarks and attached files have such specifications. Callers
-// use these names in the narrow encoding, but a PDF file holds them as ASCII or UTF-16. A name in another
-// encoding is returned unchanged, byte for byte.
+// A file specification has the names of another file. Links, bookmarks and attached files have such
+// specifications.
 
+// These two functions convert a text between a PDF file, which holds it as ASCII or UTF-16, and callers, who
+// use quillmark::narrowEncoding(). Bytes in any other encoding stay as they are.
 PDFCORE_EXPORT std::string narrowText(const PDFString& string);
 PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);
 

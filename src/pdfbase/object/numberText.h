@@ -11,7 +11,8 @@ namespace PDF_Base {
 
 class PDFNumeric;
 
-// Returns the text that PDFWriter writes for the number. This is the source text, if the number has one.
+// Returns the text that PDFWriter writes for the number. Some numbers keep their source text, which is the
+// text from which they were read. For such a number, PDFWriter writes the source text.
 PDFCORE_EXPORT std::string numberText(const PDFNumeric& number);
 
 // Reads the number at the start of the text and returns its length in bytes, or 0 when there is none. "12"

@@ -1,5 +1,5 @@
-// Reads lines "name<TAB>dictionary<TAB>encoded file<TAB>decoded file". Reports each line for which our
-// filters decode the encoded file to something else than the decoded file.
+// Reads lines "name<TAB>dictionary<TAB>encoded file<TAB>decoded file". For each line, our filters
+// decode the encoded file. When the result isn't the same as the decoded file, the line is reported.
 #include <fstream>
 #include <iostream>
 #include <iterator>

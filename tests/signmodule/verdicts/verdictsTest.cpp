@@ -1,4 +1,5 @@
-// Forged files, each beside an honest one that differs only in what makes it a forgery.
+// What the verifying functions say about forged files. Most forged files stand beside an honest file that
+// differs only in the forged part.
 
 #include <gmock/gmock.h>
 #include <openssl/core_names.h>
@@ -220,41 +221,51 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
     } cases[] = {
         {"one signer", signedWith(by({{signer}})), valid},
         {"two signers", signedWith(by({{signer}, {other}})), {WYN_VERIFY_INVALID}},
-        {"the second one stamped", signedWith(by({{signer}, {other, genuine}})), {WYN_VERIFY_INVALID}},
-        {"a time stamp",
+        {"two signers, the second one with a time stamp",
+         signedWith(by({{signer}, {other, genuine}})),
+         {WYN_VERIFY_INVALID}},
+        {"a signature with a time stamp",
          signedWith(by({{signer, genuine}})),
          {WYN_VERIFY_VALID, WYN_CERT_VALID, WYN_VERIFY_VALID, WYN_CERT_VALID}},
-        {"a time stamp of two",
+        {"a signature with a time stamp that has two signers",
          signedWith(by({{signer, twoStampers}})),
          {WYN_VERIFY_VALID, WYN_CERT_VALID, WYN_VERIFY_INVALID, WYN_CERT_VALID}},
 
-        {"a document's time stamp",
+        {"a time stamp of the whole document",
          signedWith(token, timeStampEntries),
          {WYN_VERIFY_NONE, WYN_CERT_NONE, WYN_VERIFY_VALID, WYN_CERT_VALID}},
-        {"a time stamp as a signature", signedWith(token), {WYN_VERIFY_INVALID, WYN_CERT_NO_CHAIN}},
-        {"a time stamp as a signature of a digest",
+        {"a time stamp in place of a signature", signedWith(token), {WYN_VERIFY_INVALID, WYN_CERT_NO_CHAIN}},
+        {"a time stamp in place of a signature that contains a digest",
          signedWith(token, digestEntries),
          {WYN_VERIFY_INVALID, WYN_CERT_NO_CHAIN}},
-        {"a signature as a time stamp",
+        {"a signature in place of a time stamp",
          signedWith(by({{signer}}), timeStampEntries),
          {WYN_VERIFY_NONE, WYN_CERT_NONE, WYN_VERIFY_INVALID, WYN_CERT_VALID}},
-        {"a digest inside", signedWith(by({{signer}}, Content::EMBEDDED), digestEntries), valid},
-        {"a digest inside a detached signature", signedWith(by({{signer}}, Content::EMBEDDED)), invalid},
+        {"a signature that contains a digest", signedWith(by({{signer}}, Content::EMBEDDED), digestEntries),
+         valid},
+        {"the same, but /SubFilter says that it is detached", signedWith(by({{signer}}, Content::EMBEDDED)),
+         invalid},
 
-        {"the content's type", signedWith(by({{signer, {}, statesType(NID_pkcs7_data)}})), valid},
-        {"another type", signedWith(by({{signer, {}, statesType(NID_id_smime_ct_TSTInfo)}})), invalid},
-        {"vouches for his certificate", signedWith(by({{signer, {}, vouchesFor(signer, true)}})), valid},
-        {"the same in the old way", signedWith(by({{signer, {}, vouchesFor(signer, false)}})), valid},
-        {"a twin in its place", signedWith(by({{twin, {}, vouchesFor(signer, true)}})), invalid},
-        {"a twin in the old way", signedWith(by({{twin, {}, vouchesFor(signer, false)}})), invalid},
+        {"an attribute with the type of the content",
+         signedWith(by({{signer, {}, statesType(NID_pkcs7_data)}})), valid},
+        {"an attribute with another type",
+         signedWith(by({{signer, {}, statesType(NID_id_smime_ct_TSTInfo)}})), invalid},
+        {"an attribute that names the signer's certificate",
+         signedWith(by({{signer, {}, vouchesFor(signer, true)}})), valid},
+        {"the same in the attribute's first version",
+         signedWith(by({{signer, {}, vouchesFor(signer, false)}})), valid},
+        {"an attribute that names another certificate for the same key",
+         signedWith(by({{twin, {}, vouchesFor(signer, true)}})), invalid},
+        {"another certificate in the attribute's first version",
+         signedWith(by({{twin, {}, vouchesFor(signer, false)}})), invalid},
 
-        {"of indefinite length", signedWith(indefinite), valid},
-        {"something behind the value", signedWith(followed), invalid},
-        {"a note that shows its value",
+        {"a signature that doesn't tell its length", signedWith(indefinite), valid},
+        {"something hidden behind the signature", signedWith(followed), invalid},
+        {"a signature dictionary that is also a note",
          signedWith(by({{signer}}), std::string(detachedEntries) + "/Subtype/FreeText"), invalid},
         {"the same with an escape",
          signedWith(by({{signer}}), std::string(detachedEntries) + "/Sub#74ype/FreeText"), invalid},
-        {"of a kind that nobody knows",
+        {"a kind of signature that isn't supported",
          signedWith(by({{signer}}), "/Filter/Adobe.PPKLite/SubFilter/adbe.x509.rsa_sha1"),
          {WYN_VERIFY_ERROR}},
     };
@@ -263,7 +274,7 @@ TEST_F(Verdicts, OnSignaturesThatAreNone) {
     }
 }
 
-// Somebody gets a certificate for the signer's key, and puts it into the hole.
+// Somebody gets another certificate for the signer's key, and puts it into the signature.
 TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
     const TestIdentity& signer = TestPki::signer();
     const TestIdentity twin = twinOf(signer.key.get());
@@ -306,13 +317,13 @@ TEST_F(Verdicts, OnSignersWhoTakeTheOthersPlace) {
         Expected expected = {};
         bool isNamed = false;
     } cases[] = {
-        {"the longest exponent", keyWith("FFFFFFFFFFFFFFC5")},
-        {"a longer one", keyWith("1000000000000000D"), invalid},
-        {"a curve that has a name", curveWith("named_curve")},
-        {"one that the key describes", curveWith("explicit"), invalid},
-        {"the generator of all programs", dsaKeyFrom(2)},
-        {"another one", dsaKeyFrom(3), {WYN_VERIFY_ERROR}},
-        {"the same of a signer who vouches for it", dsaKeyFrom(3), {}, true},
+        {"an RSA key with the longest exponent that is accepted", keyWith("FFFFFFFFFFFFFFC5")},
+        {"an RSA key with a longer exponent", keyWith("1000000000000000D"), invalid},
+        {"a key that names its curve", curveWith("named_curve")},
+        {"a key that describes its curve by numbers", curveWith("explicit"), invalid},
+        {"a DSA key with the usual generator", dsaKeyFrom(2)},
+        {"a DSA key with another generator", dsaKeyFrom(3), {WYN_VERIFY_ERROR}},
+        {"the same, but an attribute names the signer's certificate", dsaKeyFrom(3), {}, true},
     };
     for (const auto& [what, key, expected, isNamed] : cases) {
         const TestIdentity other = twinOf(key.get());
@@ -419,12 +430,12 @@ TEST_F(Verdicts, OnNotesThatShowTheValue) {
         std::string note, other;
         Expected expected = {WYN_VERIFY_INVALID};
     } cases[] = {
-        {"a note of its own", "/Popup 21 0 R", "/Subtype/Popup/Parent 20 0 R", {}},
-        {"a window of the signature", "/Popup 21 0 R", "/Subtype/Popup/Parent 11 0 R"},
-        {"an answer to it", "/RT/Group/IRT 11 0 R", ""},
+        {"a note with its own pop-up window", "/Popup 21 0 R", "/Subtype/Popup/Parent 20 0 R", {}},
+        {"a pop-up window that belongs to the signature", "/Popup 21 0 R", "/Subtype/Popup/Parent 11 0 R"},
+        {"a note that answers the signature", "/RT/Group/IRT 11 0 R", ""},
         {"the same with an escape", "/RT/Group/I#52T 11 0 R", ""},
-        {"an answer to an answer", "/RT/Group/IRT 21 0 R", "/RT/Group/IRT 11 0 R"},
-        {"it refers to the signature", "/Signed 11 0 R", "", {}},
+        {"a note that answers such an answer", "/RT/Group/IRT 21 0 R", "/RT/Group/IRT 11 0 R"},
+        {"a note with another kind of reference to the signature", "/Signed 11 0 R", "", {}},
     };
     for (const auto& [what, note, other, expected] : cases) {
         PdfBuilder builder = PdfBuilder::withPages(1);
@@ -467,15 +478,16 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
         std::string from, to;
         int verdict = WYN_VERIFY_INVALID;
     } cases[] = {
-        {"the same", 11, "", "", WYN_VERIFY_MODIFIED},
-        {"the same text in digits", 11, "(I refuse)", "<4920726566757365>", WYN_VERIFY_MODIFIED},
-        {"another text", 11, "I refuse", "I agree"},
-        {"no text", 11, "/Reason(I refuse)", ""},
-        {"one more text", 11, "/Reason", "/Name(The President)/Reason"},
-        {"another permission", 11, "/P 1", "/P 3"},
-        {"the other object", 30, "", "(there)"},
-        {"what is protected", 1, "", "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[10 0 R]>>>>",
+        {"the same dictionary", 11, "", "", WYN_VERIFY_MODIFIED},
+        {"the same reason in hexadecimal digits", 11, "(I refuse)", "<4920726566757365>",
          WYN_VERIFY_MODIFIED},
+        {"another reason", 11, "I refuse", "I agree"},
+        {"no reason", 11, "/Reason(I refuse)", ""},
+        {"a name in addition", 11, "/Reason", "/Name(The President)/Reason"},
+        {"another permission", 11, "/P 1", "/P 3"},
+        {"another text in the object with the location", 30, "", "(there)"},
+        {"another catalog, to which /Data refers", 1, "",
+         "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[10 0 R]>>>>", WYN_VERIFY_MODIFIED},
     };
     for (const auto& [what, number, from, to, verdict] : cases) {
         std::string text = dictionary;
@@ -502,8 +514,8 @@ TEST_F(Verdicts, OnSignaturesThatTellSomethingElse) {
     EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr), WYN_VERIFY_INVALID);
 }
 
-// In a protected document, an update writes a text again to which the signature refers. With AES, the same
-// text is encrypted differently each time.
+// In a protected document, a signature refers to a text in another object. An update writes this text again.
+// With AES, the same text is encrypted differently each time.
 TEST_F(Verdicts, OnTextsThatAreEncryptedAgain) {
     const auto protect = [](std::string file) {
         return file.insert(file.rfind("/Root"),
@@ -793,61 +805,81 @@ TEST_F(Verdicts, OnPagesThatWereNotSigned) {
         std::string file;
         int verdict;
     } cases[] = {
-        {"checkedByteRange", "a signature", plainFile.bytes, valid},
-        {"checkedByteRange", "letters of both cases, and white space", loose, valid},
-        {"checkedByteRange", "something behind its value", withHidden(plainFile, "x"), invalid},
+        {"checkedByteRange", "an honest signature", plainFile.bytes, valid},
+        {"checkedByteRange", "a value with letters of both cases, and white space", loose, valid},
+        {"checkedByteRange", "something hidden behind the signature's value", withHidden(plainFile, "x"),
+         invalid},
         {"checkedByteRange", "a line end behind the file", plainFile.bytes + "\r\n", valid},
-        {"checkedByteRange", "more behind the file", plainFile.bytes + std::string(40'000, ' '), modified},
-        {"checkedByteRange", "an object that nothing refers to",
+        {"checkedByteRange", "many blanks behind the file", plainFile.bytes + std::string(40'000, ' '),
+         modified},
+        {"checkedByteRange", "an object behind the file that nothing refers to",
          plainFile.bytes + "4 0 obj\n" + streamObject("", "0 g") + "\nendobj\n", modified},
 
-        {"belongsToSignature", "a purpose",
+        {"belongsToSignature", "a signature dictionary with a reason",
          signedWith(by({{TestPki::signer()}}), detachedEntries + std::string("/Reason(a)")), valid},
-        {"belongsToSignature", "a note that shows the value",
+        {"belongsToSignature", "a signature dictionary that is also a note",
          signedWith(by({{TestPki::signer()}}), detachedEntries + std::string("/Subtype/FreeText")), invalid},
 
-        {"objectAround", "contents", withContents(honest), valid},
-        {"objectAround", "a length that reaches into the value", withContents("<<" + longer + data), invalid},
+        {"objectAround", "a stream with the right length", withContents(honest), valid},
+        {"objectAround", "a stream whose length reaches into the hole", withContents("<<" + longer + data),
+         invalid},
         {"objectAround", "the same with an escape", withContents("<</L#65ngth 21500>>" + data), invalid},
-        {"objectAround", "a length elsewhere",
+        {"objectAround", "a length in another object",
          withContents("<</Length 6 0 R>>" + data + "\nendobj\n6 0 obj 2 endobj"), valid},
-        {"objectAround", "a long one elsewhere", withContents("<</Length 5 0 R>>" + data), invalid},
-        {"objectAround", "a packed length", signedFile(withPackedLength("2")).bytes, valid},
-        {"objectAround", "a long packed one", signedFile(withPackedLength("21500")).bytes, invalid},
+        {"objectAround", "a length in another object, much too long",
+         withContents("<</Length 5 0 R>>" + data), invalid},
+        {"objectAround", "a length in an object stream", signedFile(withPackedLength("2")).bytes, valid},
+        {"objectAround", "a length in an object stream, much too long",
+         signedFile(withPackedLength("21500")).bytes, invalid},
         {"objectAround", "a length that is too short", withContents("<</Length 1>>" + data), valid},
-        {"objectAround", "contents without an end", withContents("<</Length 1>>stream\n20\nendobj"), valid},
-        {"objectAround", "a text without an end", withContents("(text"), invalid},
-        {"objectAround", "a script", withContents("<</X(f()\n// a script\ng())/Length 2>>" + data), valid},
-        {"objectAround", "the source of a program", withContents(honest + "\nout << obj << next;"), valid},
-        {"objectAround", "one in a comment that reaches into the value",
+        {"objectAround", "a stream without \"endstream\"", withContents("<</Length 1>>stream\n20\nendobj"),
+         valid},
+        {"objectAround", "a string without an end", withContents("(text"), invalid},
+        {"objectAround", "a string with a script",
+         withContents("<</X(f()\n// a script\ng())/Length 2>>" + data), valid},
+        {"objectAround", "the source of a program behind the stream",
+         withContents(honest + "\nout << obj << next;"), valid},
+        {"objectAround", "an object in a comment, with a length that reaches into the hole",
          ledInside("<</Length 20050>>stream\n/X(a)"), invalid},
 
-        {"saysWhatWasSigned", "the same once more", saidLater("0.50", ".5"), modified},
-        {"saysWhatWasSigned", "another reason", saidLater("I agree", "I don't"), invalid},
-        {"saysWhatWasSigned", "another condition", saidLater("true", "false"), invalid},
-        {"saysWhatWasSigned", "another long number", saidLater("16777216", "16777217"), invalid},
+        {"saysWhatWasSigned", "an update with the same values", saidLater("0.50", ".5"), modified},
+        {"saysWhatWasSigned", "an update with another reason", saidLater("I agree", "I don't"), invalid},
+        {"saysWhatWasSigned", "an update with another boolean", saidLater("true", "false"), invalid},
+        {"saysWhatWasSigned", "an update with another long number", saidLater("16777216", "16777217"),
+         invalid},
 
-        {"isMoved", "the range of another file", withOtherRange(1), valid},
-        {"isMoved", "another place for the value", withOtherRange(0), invalid},
-        {"isMoved", "a reference to the range of another file",
+        {"isMoved", "a text with the /ByteRange of another file", withOtherRange(1), valid},
+        {"isMoved", "a text with a /ByteRange that has the hole elsewhere", withOtherRange(0), invalid},
+        {"isMoved", "a reference to the /ByteRange of another file",
          withOtherRange(1, "/ByteRange 12 1 R 12 1 obj"), valid},
-        {"isMoved", "a reference to another place", withOtherRange(0, "/ByteRange 12 1 R 12 1 obj"), invalid},
+        {"isMoved", "a reference to a /ByteRange that has the hole elsewhere",
+         withOtherRange(0, "/ByteRange 12 1 R 12 1 obj"), invalid},
 
-        {"isOtherFile", "a comment behind the references", withSecondReferences("% nothing\n"), valid},
-        {"isOtherFile", "other references", withSecondReferences("xref\n0 0\ntrailer<<>>\n"), invalid},
-        {"isOtherFile", "a stream of them", withSecondReferences("20 0 obj<</Type/XRef>>endobj\n"), invalid},
-        {"isOtherFile", "a reference to nothing", withOtherObject(1, ""), valid},
-        {"isOtherFile", "one that led to an object", withOtherObject(0, ""), invalid},
-        {"isOtherFile", "one that led to another object", withOtherObject(0, "8 0 obj null endobj"), invalid},
+        {"isOtherFile", "without the hole, a comment in place of the cross references",
+         withSecondReferences("% nothing\n"), valid},
+        {"isOtherFile", "without the hole, other cross references",
+         withSecondReferences("xref\n0 0\ntrailer<<>>\n"), invalid},
+        {"isOtherFile", "without the hole, another cross-reference stream",
+         withSecondReferences("20 0 obj<</Type/XRef>>endobj\n"), invalid},
+        {"isOtherFile", "a cross reference that leads to nothing without the hole", withOtherObject(1, ""),
+         valid},
+        {"isOtherFile", "a cross reference that leads to an object without the hole", withOtherObject(0, ""),
+         invalid},
+        {"isOtherFile", "a cross reference that leads to another object without the hole",
+         withOtherObject(0, "8 0 obj null endobj"), invalid},
 
-        {"isOtherDictionary", "a name and its value", withLastEntries("/A/B"), valid},
-        {"isOtherDictionary", "a value of two parts", withLastEntries("/A[1]000"), valid},
-        {"isOtherDictionary", "a name that was a value", withLastEntries("/A"), invalid},
-        {"isOtherDictionary", "the same among others", withLastEntries("/A/#4c 1 0 R/B[(>>)<<>>]"), invalid},
+        {"isOtherDictionary", "behind the hole, a key and its value", withLastEntries("/A/B"), valid},
+        {"isOtherDictionary", "behind the hole, a key and two values", withLastEntries("/A[1]000"), valid},
+        {"isOtherDictionary", "behind the hole, a name that can be the value of /Contents",
+         withLastEntries("/A"), invalid},
+        {"isOtherDictionary", "the same with other entries", withLastEntries("/A/#4c 1 0 R/B[(>>)<<>>]"),
+         invalid},
         {"isOtherDictionary", "the same with an odd name", withLastEntries("/A/B/x\x80y"), invalid},
 
-        {"isQuoted", "the name of a company", withPreamble("Our company\r\n"), valid},
-        {"isQuoted", "a letter", withPreamble("Dear Eve,\r\n\r\nI don't agree to this:\r\n"), invalid},
+        {"isQuoted", "the name of a company in front of the document", withPreamble("Our company\r\n"),
+         valid},
+        {"isQuoted", "a letter in front of the document",
+         withPreamble("Dear Eve,\r\n\r\nI don't agree to this:\r\n"), invalid},
     };
     for (const auto& [rule, what, file, verdict] : cases) {
         EXPECT_EQ(judge(file).signature, verdict) << rule << ": " << what;
@@ -985,12 +1017,12 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         unsigned int flags;
         int certificate;
     } cases[] = {
-        {"in date, with a stranger's stamp",
+        {"not expired, with the time stamp of an untrusted authority",
          {inDate, stampedBy(strangeAuthority, june2020)},
          atTime,
          WYN_CERT_VALID},
-        {"expired since", {expired, stampedBy(authority, june2020)}, atTime, WYN_CERT_VALID},
-        {"expired since, by a qualified authority",
+        {"expired after the time stamp", {expired, stampedBy(authority, june2020)}, atTime, WYN_CERT_VALID},
+        {"expired after the time stamp of a qualified authority",
          {expired, stampedBy(qualifiedAuthority, june2020)},
          atTime,
          WYN_CERT_VALID},
@@ -998,30 +1030,39 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
          {expiredBefore, stampedBy(authority, june2020)},
          atTime,
          WYN_CERT_VALID},
-        {"expired, as of now", {expired, stampedBy(authority, june2020)}, WYN_VERIFY_TRUST, WYN_CERT_DATE},
-        {"expired before", {expired, stampedBy(authority, june2022)}, atTime, WYN_CERT_DATE},
-        {"expired, and only claims the time", {expired}, atTime, WYN_CERT_DATE},
-        {"expired, with a stranger's stamp",
+        {"expired after the time stamp, but judged as of now",
+         {expired, stampedBy(authority, june2020)},
+         WYN_VERIFY_TRUST,
+         WYN_CERT_DATE},
+        {"expired before the time stamp", {expired, stampedBy(authority, june2022)}, atTime, WYN_CERT_DATE},
+        {"expired, and only the signer states the time", {expired}, atTime, WYN_CERT_DATE},
+        {"expired after the time stamp of an untrusted authority",
          {expired, stampedBy(strangeAuthority, june2020)},
          atTime,
          WYN_CERT_DATE},
-        {"expired, with a foreign stamp", {expired, ofOther}, atTime, WYN_CERT_DATE},
-        {"revoked since", {revoked, stampedBy(authority, june2020)}, asked, WYN_CERT_VALID},
-        {"revoked before", {revoked, stampedBy(authority, june2022)}, asked, WYN_CERT_REVOKED_CRL},
-        {"revoked since, by an authority that ended later",
+        {"expired after the time stamp, which belongs to another signature",
+         {expired, ofOther},
+         atTime,
+         WYN_CERT_DATE},
+        {"revoked after the time stamp", {revoked, stampedBy(authority, june2020)}, asked, WYN_CERT_VALID},
+        {"revoked before the time stamp",
+         {revoked, stampedBy(authority, june2022)},
+         asked,
+         WYN_CERT_REVOKED_CRL},
+        {"revoked after the time stamp; the authority closed later",
          {revoked, stampedBy(retired, june2020)},
          asked,
          WYN_CERT_VALID},
-        {"revoked since, by an authority whose key was stolen later",
+        {"revoked after the time stamp; the authority's key was stolen later",
          {revoked, stampedBy(stolen, june2020)},
          asked,
          WYN_CERT_REVOKED_CRL},
-        {"expired before, by an authority that had ended",
+        {"revoked before the time stamp; the authority had closed by then",
          {revoked, stampedBy(retired, june2022)},
          asked,
          WYN_CERT_REVOKED_CRL},
-        {"revoked, and only claims the time", {revoked}, asked, WYN_CERT_REVOKED_CRL},
-        {"revoked, with a stranger's stamp",
+        {"revoked, and only the signer states the time", {revoked}, asked, WYN_CERT_REVOKED_CRL},
+        {"revoked after the time stamp of an untrusted authority",
          {revoked, stampedBy(strangeAuthority, june2020)},
          asked,
          WYN_CERT_REVOKED_CRL},
@@ -1128,35 +1169,37 @@ TEST_F(Verdicts, OnFieldsInAllPlaces) {
         Expected expected = {};
         std::size_t count = 1;
     } cases[] = {
-        {"the page", "/AcroForm<</Fields[]>>", "10 0 R", field},
-        {"the page, without a form", "", "10 0 R", field},
-        {"the form", "/AcroForm<</Fields[10 0 R]>>", "", field},
-        {"a page, by its part", "", "10 0 R", kid, "<</FT/Sig/T(Above)/Kids[10 0 R]/V 11 0 R>>"},
-        {"a page, as a part of it", "", field, "null", "null", {WYN_VERIFY_ERROR, 0}},
-        {"the form, without parts", "/AcroForm<</Fields[10 0 R]>>", "", "<</FT/Sig/T(S)/V 11 0 R/Kids[]>>"},
-        {"the form, with parts that are none", "/AcroForm<</Fields[10 0 R]>>", "",
+        {"on the page", "/AcroForm<</Fields[]>>", "10 0 R", field},
+        {"on the page, without a form", "", "10 0 R", field},
+        {"in the form", "/AcroForm<</Fields[10 0 R]>>", "", field},
+        {"without a form, only the field's widget on the page", "", "10 0 R", kid,
+         "<</FT/Sig/T(Above)/Kids[10 0 R]/V 11 0 R>>"},
+        {"on the page, but not as an object of its own", "", field, "null", "null", {WYN_VERIFY_ERROR, 0}},
+        {"in the form, with empty /Kids", "/AcroForm<</Fields[10 0 R]>>", "",
+         "<</FT/Sig/T(S)/V 11 0 R/Kids[]>>"},
+        {"in the form, with /Kids that are no widgets", "/AcroForm<</Fields[10 0 R]>>", "",
          "<</FT/Sig/T(S)/V 11 0 R/Kids[null 99 0 R<<>>10 0 R]>>"},
-        {"the form, with parts of its part", "/AcroForm<</Fields[10 0 R]>>", "13 0 R",
+        {"in the form, with its widget two levels below", "/AcroForm<</Fields[10 0 R]>>", "13 0 R",
          "<</FT/Sig/T(S)/V 11 0 R/Kids[12 0 R]>>", "<</Kids[13 0 R]>>"},
-        {"two pages", "/AcroForm<</Fields[12 0 R]>>", "10 0 R 13 0 R", kid, ofTwo},
-        {"two pages, without a form", "", "10 0 R 13 0 R", kid, ofTwo},
-        {"two pages, with a name for each",
+        {"in the form, with two widgets", "/AcroForm<</Fields[12 0 R]>>", "10 0 R 13 0 R", kid, ofTwo},
+        {"two widgets, without a form", "", "10 0 R 13 0 R", kid, ofTwo},
+        {"two widgets, one of them with its own name",
          "/AcroForm<</Fields[12 0 R]>>",
          "10 0 R 13 0 R",
          "<</T(Own)/Parent 12 0 R>>",
          ofTwo,
          {},
          2},
-        {"two fields with one part",
+        {"two fields with the same widget",
          "/AcroForm<</Fields[10 0 R 12 0 R]>>",
          "13 0 R",
          "<</FT/Sig/T(Other)/V 11 0 R/Kids[13 0 R]>>",
          ofTwo,
          {},
          2},
-        {"the form, with its kind elsewhere", "/AcroForm<</Fields[10 0 R]>>", "",
+        {"in the form, with /FT in another object", "/AcroForm<</Fields[10 0 R]>>", "",
          "<</FT 12 0 R/T(S)/V 11 0 R>>", "/Sig"},
-        {"a page, unknown to the field above", "/AcroForm<</Fields[12 0 R]>>", "10 0 R",
+        {"on the page, but not in the /Kids of its parent", "/AcroForm<</Fields[12 0 R]>>", "10 0 R",
          "<</Subtype/Widget/FT/Sig/T(S)/V 11 0 R/Parent 12 0 R>>", "<</T(Above)/Kids[]>>"},
         {"nowhere", "", "", field, "null", {WYN_VERIFY_NONE, 0}},
     };
@@ -1300,8 +1343,8 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
     }
 }
 
-// For each object behind the hole, isOtherFile() looks at the place where the object would be looked for
-// without the hole. In this file, all these places lie in one comment.
+// If somebody took out the hole, the cross references would lead to other places. isOtherFile() looks at each
+// of these places. In this file, all of them lie in one long comment.
 TEST_F(Verdicts, OnObjectsInFrontOfALongComment) {
     const HurriedClock clock(100);
     for (const auto& [length, verdict] :

@@ -5,8 +5,9 @@
 #include "pdfbase/codecs/jbig2/standardTables.h"
 #include "pdfbase/codecs/jbig2/textRegion.h"
 
-// Symbols come in classes of the same height. A symbol is made from known symbols, or has a bitmap of its
-// own. In Huffman coding, the bitmaps of a class are cut out of one wide bitmap.
+// The symbols are stored in classes. All symbols of a class have the same height. A symbol is made from known
+// symbols, or has a bitmap of its own. In Huffman coding, the bitmaps of a class are cut out of one wide
+// bitmap.
 namespace jbig2 {
 
 namespace {
