@@ -226,7 +226,9 @@ public:
     bool createDigsign(const QmDigsignInfo& info);
     bool deleteDigsign(const QmDigsignInfo& info);
 
-    // --- revisions. Signatures are counted in the order of signing from 1, revisions of the file from 0.
+    // --- revisions. Signatures are counted in the order of signing from 1, revisions of the file from 0. A
+    // revision is found only when it ends with "%%EOF", CR and LF. This library writes such ends, but other
+    // programs may write other ends.
 
     int getMaxVer() const;                 // the number of signatures that can be read
     int getFieldNum(int signature) const;  // the number of its field; 0 when there is no such signature
@@ -241,17 +243,23 @@ public:
 
     // --- output, as often as wanted. outputDigsign() writes the document as it is now. outputSignDigsign()
     // also signs the field to which `info` belongs. Only one field of an open document can be signed. To sign
-    // another field, open the output with inputDigsign(). Of `settings`, only the protection and the
-    // arrangement for the web have an effect.
+    // another field, open the output with inputDigsign(). Of `settings`, only the protection, the
+    // arrangement for the web and the PDF version have an effect. The PDF version only decides how the output
+    // is encrypted.
     //
-    // The protection of a signed document can't change. After setEncryption(false), the protection of any
-    // other document stays as it is, too. Otherwise, the output is encrypted for the certificates in
-    // `recipients`. When `recipients` is null or empty, a document that is encrypted for certificates stays
-    // so, and any other document gets the passwords and permissions in `settings`. When these differ from
-    // those of a protected document, the functions need its owner's password, in inputDigsign() or in
-    // `settings`. Without it, they throw 3002. They also throw 3002 when a document with limited permissions
-    // is to be encrypted for `recipients`, and its owner hasn't opened it. But a recipient may always name
-    // only himself: then the protection stays as it is.
+    // The protection of a signed document can't change. Call setEncryption(false) for such a document:
+    // otherwise the functions may throw 174.
+    //
+    // A document without signatures keeps its protection after setEncryption(false). Without this call,
+    // `recipients` decides:
+    // - When `recipients` has certificates, the output is encrypted for them. The functions throw 3002 when
+    //   the document has limited permissions and its owner hasn't opened it. There is one exception:
+    //   `recipients` may have only the certificate that opened the document. Then the protection stays as it
+    //   is.
+    // - When `recipients` is null or empty, a document that is encrypted for certificates stays so. Any other
+    //   document gets the passwords and permissions in `settings`. When these differ from those of a
+    //   protected document, the functions need its owner's password, in inputDigsign() or in `settings`.
+    //   Without this password, they throw 3002.
     //
     // The open document takes over the protection that an output gets. So after setEncryption(false), the
     // next output has the protection of the one before. After an output for `recipients`, later outputs stay
@@ -272,9 +280,9 @@ public:
     // document, as often as wanted. `pages` is a text such as "1-3,5"; an empty text or "0" means all pages.
     // Streams must stay open until the last output. A protected input needs the owner's password. Signatures
     // are lost: their pictures stay, their fields don't. When any page of a document is collected, the files
-    // attached to the document are added, too. The output gets the information and the protection that are
-    // set in `settings`. It has no information after setDocInfo(false), and no protection after
-    // setEncryption(false).
+    // attached to the document are added, too. The output gets its title, the other texts that STRING_TYPE
+    // names, and its protection from `settings`. It has none of these texts after setDocInfo(false), and no
+    // protection after setEncryption(false).
 
     void appendMergeFile(const char* path, const char* password, const char* pages);
     void appendMergeFile(const char16_t* path, const char16_t* password, const char16_t* pages);
@@ -305,8 +313,8 @@ public:
     // be listed and changed, and the document can be written as often as wanted. Its stream must stay open
     // until closeOutline() or the next inputOutline(). Without an open document, the functions that read,
     // change or write it throw 160. When a protected document was opened without the owner's password,
-    // changes and outputs throw 3002. A function that returns false has changed nothing. Each output is a
-    // whole new file, so the document's signatures aren't valid in it.
+    // changes and outputs throw 3002. A function that returns false hasn't changed the document. Each output
+    // is a whole new file, so the document's signatures aren't valid in it.
 
     void inputOutline(const char* path, const char* password);
     void inputOutline(const char16_t* path, const char16_t* password);

@@ -55,7 +55,7 @@ private:
     const LxNode* current_ = nullptr;
     bool atPostVisit_ = true;
     TraversalOrder order_ = PRE_AND_POST_ORDER;
-    unsigned knownRemovals_ = 0;  // the document's removals_ when the current node was last checked
+    unsigned knownRemovals_ = 0;  // the document's count of removals when hasLeftTree() last read it
 };
 
 }  // namespace TrelCommon

@@ -37,9 +37,10 @@ public:
     QmCertInfo selectDialog(const std::string& title, const std::string& prompt, int flags,
                             void* parentWindow, CERT_STORE_TYPE store) const;
 
-    // importP12File() adds all certificates and RSA keys of a PKCS#12 file to the personal store. It returns
-    // the certificate of the key that signs, or the last certificate when the file has no key. deleteCert()
-    // deletes a certificate from the personal store.
+    // importP12File() adds all certificates of a PKCS#12 file, with their RSA keys, to the personal store. It
+    // returns the certificate of the key that signs, or the last certificate when the file has no key. When
+    // the key that signs isn't an RSA key, importP12File() adds nothing and returns an empty certificate.
+    // deleteCert() deletes a certificate from the personal store.
     QmCertInfo importP12File(std::istream& input, const char* password) const;
     QmCertInfo importP12File(const char* path, const char* password) const;
     bool deleteCert(QmCertInfo& certificate);

@@ -14,10 +14,12 @@ class QmFileInfo;
 // permissions. Of the owner password, only its presence is compared.
 bool hasProtection(const SharedDocument& document, const QmFileInfo& settings);
 
-// Returns the protection that the settings ask for: with passwords if `recipients` is null, otherwise for
-// these certificates. The PDF version decides which cipher is used. It is the version in the settings, or
-// that of `source` when the settings name none. Throws 177 for a recipient whose certificate is missing or
-// not valid now. Refuses passwords as fileInfoToEncryptOption() does.
+// Returns the protection for an output: the passwords and permissions in the settings when `recipients` is
+// null, otherwise an encryption for these certificates. The PDF version in the settings decides which cipher
+// is used. When the settings name no version, the version of `source` decides.
+//
+// Throws 177 for a recipient whose certificate is missing or not valid now. Throws 3001 when the user's
+// password can't be used, 3002 when the owner's password can't be used, and 5002 when both are the same.
 PdfCommon::Protection protectionFor(const QmFileInfo& settings, const PDF_Base::OpenedDocument& source,
                                     const QmCertInfos* recipients);
 

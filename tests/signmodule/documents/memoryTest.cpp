@@ -31,7 +31,8 @@ bool isRefused() {
     return refused;
 }
 
-// This comes before anything else uses libcrypto, which would otherwise keep its own functions.
+// libcrypto accepts new functions for its memory only before its first allocation. So they are set here,
+// before main() begins.
 const bool isCryptoWatched =
     CRYPTO_set_mem_functions(
         [](std::size_t size, const char*, int) { return isRefused() ? nullptr : std::malloc(size); },

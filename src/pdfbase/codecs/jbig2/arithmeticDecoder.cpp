@@ -4,7 +4,9 @@ namespace jbig2 {
 
 namespace {
 
-// ITU-T T.88, Table E.1.
+// The estimates that JBIG2 defines. After the more likely value was decoded, the estimate with the index
+// `afterLikely` follows. After the less likely value, the one with the index `afterUnlikely` follows, and
+// when `changesSides` is true, the less likely value becomes the more likely one.
 constexpr struct {
     std::uint16_t unlikely;
     std::uint8_t afterLikely, afterUnlikely;

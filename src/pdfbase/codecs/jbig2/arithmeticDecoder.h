@@ -31,7 +31,7 @@ struct Estimate {
 };
 PDFCORE_EXPORT extern const std::array<Estimate, 94> estimates;
 
-// The arithmetic decoder of ITU-T T.88. After the end of its data it reads bytes of the value 0xFF.
+// The arithmetic decoder of JBIG2. After the end of its data it reads bytes of the value 0xFF.
 class PDFCORE_EXPORT ArithDecoder {
 public:
     ArithDecoder(ByteView data, Budget& budget) : data_(data), budget_(&budget) { initDecoder(); }
