@@ -67,8 +67,8 @@ std::string subtypeName(const std::string& subtype) {
     return name;
 }
 
-// Makes the stream choose the filter by which the document encrypts its attached files. Has no effect when
-// the document encrypts them like its other streams, or not at all.
+// Adds the filter that encrypts attached files to `parameters`, the dictionary of a new stream. Does so only
+// when the document encrypts its attached files, but not its other streams.
 void chooseEncryption(PDFDictionary& parameters, PDFDocument& document) {
     const auto& filters = document.getEncrypt()->source().filters;
     if (!filters || filters->attachmentFilter.empty()) {
@@ -115,16 +115,16 @@ PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t leng
     return PDFSmartPtr<PDFObject>(stream.get());
 }
 
-// Converts a path from UTF-8 to the encoding that file names have in the records. A path that can't be
-// converted stays as it is.
+// Converts a path from UTF-8 to the encoding of the names in an OLFileSpecTD. A path that can't be converted
+// stays as it is.
 std::string nameOfPath(const std::string& path) {
     const auto text = quillmark::decodeText(path, "UTF-8", quillmark::Unmappable::refuse);
     return text ? quillmark::encodeText(*text, quillmark::narrowEncoding()).value_or(path) : path;
 }
 
-// Returns the names that the file gets. When the mask selects no name, or only empty names, the file gets
-// `fileName` as its name. When `fileName` is empty, the file gets the path as its name. When the path is
-// empty, too, the file keeps its names.
+// Returns the names that the file gets. These are the names that the mask of `wanted` selects. When it
+// selects no name, or only empty names, the file gets a single name: `fileName`, or the path if `fileName` is
+// empty. When both are empty, the file keeps the names that it had before.
 OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
     const bool isNamed = ((wanted.mask & OLFileSpecTD::FILE_NAME) && !wanted.fileName.empty()) ||
                          ((wanted.mask & OLFileSpecTD::MAC_NAME) && !wanted.macName.empty()) ||
@@ -181,7 +181,7 @@ bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
 
 FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& wanted) {
     const bool hasFile = embeddedStream(specificationOf(annotation), annotation.getDoc()) != nullptr;
-    std::istream* source = wanted.contentStream2.get();  // a stream without any bytes counts, too
+    std::istream* source = wanted.contentStream2.get();  // an empty stream is a new file, too
     std::int64_t length = wanted.contentLength2;
     if (!source && !hasFile) {
         source = wanted.contentStream.get();

@@ -7,8 +7,9 @@
 
 namespace PDF_Base {
 
-// Reads the names and the content of the file. False when there is no file specification. `file` gets no
-// content stream when the content is missing or can't be decoded completely.
+// Reads the names and the content of the file. Returns false when there is no file specification. `file` gets
+// no content stream when the content is missing or can't be decoded. When compressed data is cut short, the
+// content stream has only the first part of the content.
 bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file);
 
 // The new content of an attached file. prepareFile() reads and compresses it before anything is written to

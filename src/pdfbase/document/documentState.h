@@ -47,7 +47,7 @@ struct SourceState {
     ~SourceState();
 
     // Reads the source; null for a new document. The reader is declared above the objects, so that it is
-    // destroyed after them: its destructor reads all contents that are still in use into memory.
+    // destroyed after them. Otherwise its destructor would read the contents of their streams into memory.
     std::unique_ptr<PDFReader> reader;
     UnpackingBudget unpacking;
 
@@ -71,7 +71,8 @@ struct SourceState {
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objectMap;  // the objects that were added later
     unsigned nextObjectNumber = 1;
     // Tells for each object number whether the source has a reference to it; found out when first needed. A
-    // new object never gets such a number, because the reference would then lead to the new object.
+    // new object never gets a number that the source refers to, because the reference would then lead to the
+    // new object.
     std::optional<std::vector<bool>> isReferredTo;
     std::vector<DeletedObject> deletedObjects;
     // The positions of the cross-reference sections, the newest first.
@@ -115,8 +116,8 @@ struct OutlineState {
     PDFOutlineEdit editor;
     PageNumbers pageNumbers;
 
-    // The values of all name trees, by the bytes of their names. If a name occurs twice, its value
-    // in /Dests counts, or else its first value.
+    // The values in all name trees of the document. The key is the name of the value, byte for byte. If
+    // several values have the same name, the first one counts, and the tree /Dests is read before the others.
     std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>> namedDests;
     bool namesRead = false;
 };
@@ -127,8 +128,8 @@ struct MergeState {
     // that were passed to putObject(). These numbers never change.
     std::map<CopyKey, unsigned> putCopyMap;
     std::vector<PDFCommObject> putCopyList;  // objects of other documents that were given to putObject()
-    // The documents whose pages were added. The value for a document is the first of them that holds the same
-    // file, which may be the document itself.
+    // For each document whose pages were added: the first of these documents whose file has the same bytes.
+    // Mostly this is the document itself.
     std::map<PDFDocImpl*, PDFDocImpl*> sourceKeys;
     std::multimap<int, PDFDocImpl*> firstSources;  // the values of `sourceKeys`, by a hash of their /ID
 
@@ -181,8 +182,8 @@ struct OutputState {
     OutputState();
     ~OutputState();
 
-    // The version from setVersion(); UNKNOWN when its text names no version. Without a value, the version of
-    // the source counts.
+    // The version that setVersion() was given; UNKNOWN when there is no such version. Without a value, the
+    // version of the source counts.
     std::optional<PdfCommon::PdfVersion> version;
     bool hasNewInformation = false;  // setinfoDic() was called, so the XMP metadata must change
     bool hasSig = false;

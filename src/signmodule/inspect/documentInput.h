@@ -23,7 +23,7 @@ struct InputPdf {
 struct CertificateChecks {
     std::uint32_t flags = 0;                 // WynVerifyFlags
     const char* crlCacheFolder = nullptr;    // null: no cache, whatever the flags say
-    const char* directoryServers = nullptr;  // LDAP addresses, joined with ","; null: none
+    const char* directoryServers = nullptr;  // LDAP servers, as in "ldap://a/,ldap://b/"; may be null
 };
 
 }  // namespace PdfDigSigSub

@@ -50,7 +50,7 @@ inline std::string qpdf(const std::string& bytes, const std::vector<std::string>
 }
 
 // The numbers of the objects that stand behind `start`, in the order of the file. When `start` is the length
-// of the source, these are the objects that an update has added.
+// of the source, these are the new and the changed objects that an update has written.
 inline std::vector<int> objectsBehind(const std::string& bytes, std::size_t start) {
     std::vector<int> numbers;
     for (std::size_t at = bytes.find(" 0 obj", start); at != std::string::npos;

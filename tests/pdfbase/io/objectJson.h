@@ -5,8 +5,8 @@
 #include "pdfbase/document/document.h"
 
 // Returns the object as `qpdf --json=2 --json-stream-data=inline --decode-level=none` prints it, but without
-// white space. Strings of plain ASCII begin with "u:", and all others with "b:". Only objectsJson() can
-// return streams.
+// white space. Strings that aren't plain ASCII are always in hexadecimal, such as "b:00ff"; qpdf prints some
+// of them as text. Only objectsJson() can return streams.
 std::string objectJson(PDF_Base::PDFObject* object);
 
 // Returns all objects that the output of qpdf names, in the same order. The objects are read from `document`.

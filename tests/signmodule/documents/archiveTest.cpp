@@ -48,8 +48,8 @@ std::string archived(const std::string& descriptions, const std::string& date) {
     return pdf.build();
 }
 
-// Returns the newest metadata in the file. If the date of the newest /ModDate stands there, it is replaced by
-// "DATE".
+// Returns the newest metadata in the file. If they contain the date of the newest /ModDate, "DATE" takes its
+// place.
 std::string metadataOf(const std::string& file) {
     const std::size_t start = file.rfind("<?xpacket begin"), end = file.find("<?xpacket end", start);
     const std::size_t date = file.rfind("/ModDate (D:") + 12;

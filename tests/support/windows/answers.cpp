@@ -17,8 +17,8 @@ Answers::~Answers() {
 }
 
 void Answers::watch() {
-    // Each check gets a new timer, because a timer that is being handled doesn't fire in the loop of a nested
-    // dialog.
+    // An answer may open another dialog, which needs an answer, too. A repeating timer wouldn't fire again
+    // before the first answer returns, so each check starts a new timer.
     QTimer::singleShot(1, this, [this] {
         QWidget* dialog = QApplication::activeModalWidget();
         const bool isNew = dialog != nullptr && dialog->isVisible() &&
