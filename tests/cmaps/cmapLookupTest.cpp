@@ -101,7 +101,7 @@ TEST(CmapLookup, HasWhatTheFilesSay) {
             cids.emplace_back(code, found == expected.cids.end() ? 0 : found->second);
         }
         for (const int id : each.ids) {
-            // The first generation of these CMaps has fewer characters than the files.
+            // The oldest generation of the UniJIS-UCS2 CMaps has fewer characters than the files.
             const bool isOlder = id < each.ids[1] && name.starts_with("UniJIS-UCS2-");
             if (id != quillmark::noCmap && !isOlder) {
                 EXPECT_EQ(0, std::count_if(

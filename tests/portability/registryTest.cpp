@@ -132,7 +132,7 @@ TEST(CharsetRegistry, RefusesUnusableRuleFiles) {
     } cases[] = {
         {"complete", start + rule + base, set, true},
         {"comment", start + "<!-- <rule/> -->" + rule + base, set, true},
-        {"no codecs", start + base, set, true},
+        {"no rule", start + base, set, true},
         {"half a rule", start + "<rule construle=\"constSAME\"/>" + base, set, false},
         {"no name", "<charset>" + rule + base, set, false},
         {"no charset", "<name>mine</name>", set, false},
@@ -163,10 +163,11 @@ TEST(CharsetRegistry, RefusesUnusableRuleFiles) {
     std::filesystem::create_directory(folder.file("d.xml"));
     const auto registry = folder.open();
     ASSERT_EQ(registry->charsets().size(), 1u);
-    EXPECT_EQ(registry->charsets()[0]->decodeRuleName, "destSAME");  // the first file wins
+    // Both a.xml and b.xml define the charset. The definition in a.xml counts, because its name comes first.
+    EXPECT_EQ(registry->charsets()[0]->decodeRuleName, "destSAME");
     EXPECT_FALSE(CharsetRegistry(folder.file("missing/")).loadRules());
 
-    // A charset without codecs is known but converts nothing.
+    // A charset without a rule is known, but converts nothing.
     CharsetFolder silent;
     silent.write("one.xml", set);
     silent.write("a.xml", start + base);
@@ -254,13 +255,13 @@ TEST(CharsetRegistry, ReadsLanguageTags) {
         const char* language;
     } cases[] = {
         {"tag", tag + j + a + letter, letter, "ja"},
-        {"begins afresh", tag + j + tag + a + letter, letter, "a"},
-        {"cancelled", tag + j + cancel + letter, letter, "j"},
-        {"invalid character behind", tag + j + invalid + letter + other, letter + other, ""},
-        {"cut", tag + j, "", ""},
-        {"a million of them", run, "", ""},
-        {"and a letter", run + letter, letter, ""},
-        {"too long", tag + longName + letter, unwritable + letter, ""},  // 40 letters of the name become "?"
+        {"a second tag begins a new name", tag + j + tag + a + letter, letter, "a"},
+        {"a cancel tag ends the name", tag + j + cancel + letter, letter, "j"},
+        {"invalid character behind the name", tag + j + invalid + letter + other, letter + other, ""},
+        {"no character behind the name", tag + j, "", ""},
+        {"a million tags", run, "", ""},
+        {"a million tags and a letter", run + letter, letter, ""},
+        {"long name", tag + longName + letter, unwritable + letter, ""},  // 40 letters of it become "?"
     };
     for (const auto& [what, source, expected, language] : cases) {
         SCOPED_TRACE(what);

@@ -1,4 +1,4 @@
-// The native methods of the value classes.
+// The native methods of the Java classes that only hold values, such as WynSignInfo.
 #include <algorithm>
 #include <stdexcept>
 

@@ -23,8 +23,8 @@ struct CryptFilters {
     B_EncryptType strings = ENCRYPT_RC4;
     B_EncryptType streams = ENCRYPT_RC4;
     std::map<std::string, B_EncryptType> methods = {};  // by the filters' names, such as "/StdCF"
-    // The filter that new attached files must choose for themselves. Empty unless the document encrypts its
-    // attached files, but not its other streams.
+    // Some documents encrypt their attached files, but no other streams. Then this is the name of the filter
+    // that a new attached file must choose for itself. In all other documents it is empty.
     std::string attachmentFilter = {};
 
     // The method for the data of an object's stream, whose dictionary is `stream`. When `stream` is null, the

@@ -6,7 +6,7 @@ namespace PDF_Base {
 
 namespace {
 
-constexpr std::size_t longestToken = 4096;  // tokens are only compared with short words
+constexpr std::size_t longestToken = 4096;  // no useful word is longer
 
 // Between keywords some control characters count as white space, too.
 constexpr bool isKeywordSpace(int c) {

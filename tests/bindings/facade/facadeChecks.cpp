@@ -1,6 +1,6 @@
 // Uses the C++ classes of src/bindings/facade as an application does. Like an application, this program may
-// be built with another standard library than QuillMark. Some of its streams fail. The argument names a
-// folder with plain.pdf and signer.p12.
+// be built with another standard library than QuillMark. Some of the streams that it gives to the classes
+// fail on purpose. The argument names a folder with plain.pdf and signer.p12.
 #include <cstdlib>
 #include <fstream>
 #include <iostream>

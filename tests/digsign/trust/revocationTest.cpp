@@ -121,8 +121,8 @@ std::string inPem(const std::string& list) {
     return text.str();
 }
 
-// Returns the extension that names a place for revocation lists: the entry in a directory that has the same
-// name as the subject of `named`.
+// Returns the extension of a certificate whose revocation lists are in a directory. The extension gives no
+// address, but only the name of an entry in the directory: the subject of `named`.
 TestExtension directoryPoint(const TestIdentity& named) {
     const quillmark::CryptoOwner<CRL_DIST_POINTS, CRL_DIST_POINTS_free> points(sk_DIST_POINT_new_null());
     DIST_POINT* point = DIST_POINT_new();
@@ -152,8 +152,8 @@ struct Responder {
     int status = V_OCSP_CERTSTATUS_GOOD;
     const TestIdentity* signer = &TestPki::ocspSigner();
     bool sendsNonce = true, sendsCertificate = true, refusesNonce = false;
-    long madeBefore = 0;        // how many seconds ago the answer was made
-    long validFor = 24 * 3600;  // for how many seconds it is valid; 0 leaves nextUpdate out
+    long madeBefore = 0;        // how many seconds old the data in the answer are
+    long validFor = 24 * 3600;  // for how many seconds they are valid; 0 leaves nextUpdate out
     const EVP_MD* digest = EVP_sha256();
     std::string replayed{};  // if not empty, this is sent in place of a new answer
     std::string last{};
@@ -205,7 +205,7 @@ TEST(Revocation, ListsAreJudged) {
         return caList({}, {{"issuingDistributionPoint", "critical," + value}});
     };
     constexpr long day = 24 * 3600;
-    const std::string later = signedAgain(caList({}), EVP_sha256(), 2 * day);  // not valid yet
+    const std::string later = signedAgain(caList({}), EVP_sha256(), 2 * day);
     const std::string endless = makeCrl({.issuer = &TestPki::intermediate(), .days = 0});
     const struct {
         const char* what;
@@ -219,27 +219,28 @@ TEST(Revocation, ListsAreJudged) {
         {"listed from 2049 on", caList({{&identity, "490101000000Z"}}), revokedByList},
         {"listed after the date", caList({{&identity, "250601000000Z"}}), goodByList, "20250531235959"},
         {"listed at the date", caList({{&identity, "250601000000Z"}}), revokedByList, "20250601090000+0900"},
-        {"listed without a date", caList({{&identity, "soon"}}), revokedByList, "20250601000000"},
+        {"listed with an invalid date", caList({{&identity, "soon"}}), revokedByList, "20250601000000"},
         {"outdated", makeCrl(TestPki::intermediate(), {}, -1), notChecked},
-        {"outdated, but not then", makeCrl(TestPki::intermediate(), {}, -1), notChecked, "20250601000000"},
-        {"for later", later, notChecked},
-        {"without an end", signedAgain(endless, EVP_sha256(), -30 * day), goodByList},
-        {"without an end, and old", signedAgain(endless, EVP_sha256(), -32 * day), notChecked},
+        {"outdated now, made after the date", makeCrl(TestPki::intermediate(), {}, -1), notChecked,
+         "20250601000000"},
+        {"not valid yet", later, notChecked},
+        {"without an end, 30 days old", signedAgain(endless, EVP_sha256(), -30 * day), goodByList},
+        {"without an end, 32 days old", signedAgain(endless, EVP_sha256(), -32 * day), notChecked},
         {"as text", "List of 2026\n" + inPem(caList({})), goodByList},
         {"as text, listed", inPem(caList({{&identity, "200101000000Z"}})), revokedByList},
         {"as text, of another issuer", inPem(makeCrl(TestPki::root(), {})), notChecked},
         {"signed with MD5", signedAgain(caList({}), EVP_md5(), -3600), notChecked},
         {"of another issuer", makeCrl(TestPki::root(), {}), notChecked},
         {"of another name with the same key", makeCrl(namesake, {}), notChecked},
-        {"changes since another list", caList({}, {{"2.5.29.27", "critical,DER:020101"}}), notChecked},
-        {"with an unknown demand", caList({}, {{"1.2.3.4", "critical,DER:020101"}}), notChecked},
-        {"for several issuers", scope("indirectCRL:TRUE"), goodByList},
-        {"for some reasons", scope("onlysomereasons:keyCompromise"), notChecked},
-        {"for authorities", scope("onlyCA:TRUE"), notChecked},
-        {"for attributes", scope("onlyAA:TRUE"), notChecked},
-        {"for users", scope("onlyuser:TRUE"), goodByList},
-        {"of this address", scope("fullname:" + server.point()), goodByList},
-        {"of another address", scope("fullname:URI:http://127.0.0.1/"), notChecked},
+        {"only changes since another list", caList({}, {{"2.5.29.27", "critical,DER:020101"}}), notChecked},
+        {"with an unknown critical extension", caList({}, {{"1.2.3.4", "critical,DER:020101"}}), notChecked},
+        {"about several issuers", scope("indirectCRL:TRUE"), goodByList},
+        {"only about revocations for certain reasons", scope("onlysomereasons:keyCompromise"), notChecked},
+        {"only about authorities", scope("onlyCA:TRUE"), notChecked},
+        {"only about attribute certificates", scope("onlyAA:TRUE"), notChecked},
+        {"only about users", scope("onlyuser:TRUE"), goodByList},
+        {"states the address that it comes from", scope("fullname:" + server.point()), goodByList},
+        {"states another address", scope("fullname:URI:http://127.0.0.1/"), notChecked},
         {"no list", "<html>", notChecked},
         {"nothing", "", notChecked},
     };
@@ -269,8 +270,8 @@ TEST(Revocation, ListsAreJudged) {
     EXPECT_EQ(check(authority), notChecked);
 }
 
-// In a list for several issuers, an entry names the issuer of its certificate only when the entry before it
-// has another issuer.
+// A list may be about certificates of several issuers. An entry can name the issuer of its certificate.
+// Without a name, the issuer is that of the entry before. For the first entry, it is the list's issuer.
 TEST(Revocation, ListsMayBeForSeveralIssuers) {
     ListServer server;
     const auto numbered = [&](const char* serial) {
@@ -288,10 +289,10 @@ TEST(Revocation, ListsMayBeForSeveralIssuers) {
         std::vector<TestRevocation> revoked;
         Verdict verdict;
         const char* isForSeveral = "TRUE";
-    } cases[] = {{"the issuer's", {its}, revokedByList},
-                 {"another's", {ofOther, its}, goodByList},
-                 {"the issuer's again", {ofOther, ofIssuer, its}, revokedByList},
-                 {"in a list for one", {ofOther, its}, revokedByList, "FALSE"}};
+    } cases[] = {{"the first entry", {its}, revokedByList},
+                 {"behind an entry that names another issuer", {ofOther, its}, goodByList},
+                 {"behind an entry that names the list's issuer", {ofOther, ofIssuer, its}, revokedByList},
+                 {"in a list for one issuer, names don't count", {ofOther, its}, revokedByList, "FALSE"}};
     for (const auto& [what, revoked, verdict, isForSeveral] : cases) {
         const std::string scope = "fullname:" + server.point() + ",indirectCRL:" + isForSeveral;
         server.content = {.body = caList(revoked, {{"issuingDistributionPoint", "critical," + scope}})};
@@ -363,7 +364,7 @@ TEST(Revocation, TheNextAddressIsTried) {
     EXPECT_EQ(check(issueWith({lists(behind)})), goodByList);
     EXPECT_EQ(right.server.requests().back().target, "/My%20list%0D%0AX:%20y");
     EXPECT_EQ(check(issueWith({})), (Verdict{true, 0}));
-    // The certificate names a list, but no place where it could be.
+    // The certificate says that there is a list, but a host name alone is no address to load it from.
     EXPECT_EQ(check(issueWith({lists("DNS:lists.example")})), notChecked);
 }
 
@@ -445,7 +446,8 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(requestsAfter(0h), 5u);
 }
 
-// Somebody who asks the server without looking into the cache renews the cache for others.
+// With the flag `onlyNew`, a check always asks the server and doesn't read the kept list. A newer list from
+// the server then replaces the kept one. When no list is kept, the new one isn't kept either.
 TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
     const TemporaryFolder folder;
     ListServer server;
@@ -461,21 +463,21 @@ TEST(Revocation, OnlyNewerListsReplaceKeptOnes) {
         const char* what;
         int flags;
         Reply reply;
-        std::chrono::hours age;  // how old the kept list is
+        std::chrono::hours age;  // how long ago the kept list was stored
         Verdict verdict;
         std::string keptAfterwards;
     } steps[] = {
-        {"nobody wants to keep any", onlyNew, {.body = good}, 0h, goodByList, ""},
-        {"the first", 0, {.body = good}, 0h, goodByList, good},
-        {"a newer one that nobody has asked for", 0, {.body = revoked}, 0h, goodByList, good},
-        {"no answer", onlyNew, {.status = 503}, 0h, notChecked, good},
-        {"an error page", onlyNew, {.body = page}, 0h, notChecked, good},
-        {"somebody else's", onlyNew, {.body = foreign}, 0h, notChecked, good},
-        {"one for later", onlyNew, {.body = future}, 0h, notChecked, good},
-        {"the newer one", onlyNew, {.body = revoked}, 0h, revokedByList, revoked},
-        {"which is known now", 0, {.status = 503}, 0h, revokedByList, revoked},
-        {"the older one again", 0, {.body = good}, 7h, revokedByList, revoked},
-        {"and for who asks", onlyNew, {.body = good}, 0h, revokedByList, revoked},
+        {"no list is kept yet", onlyNew, {.body = good}, 0h, goodByList, ""},
+        {"the first list is kept", 0, {.body = good}, 0h, goodByList, good},
+        {"the server has a newer list, but isn't asked", 0, {.body = revoked}, 0h, goodByList, good},
+        {"the server sends an error", onlyNew, {.status = 503}, 0h, notChecked, good},
+        {"the server sends a web page", onlyNew, {.body = page}, 0h, notChecked, good},
+        {"the server sends a list of another issuer", onlyNew, {.body = foreign}, 0h, notChecked, good},
+        {"the server sends a list from the future", onlyNew, {.body = future}, 0h, notChecked, good},
+        {"the newer list replaces the kept one", onlyNew, {.body = revoked}, 0h, revokedByList, revoked},
+        {"the newer list is read from the folder", 0, {.status = 503}, 0h, revokedByList, revoked},
+        {"after 7 hours, the server sends the older list", 0, {.body = good}, 7h, revokedByList, revoked},
+        {"the server sends the older list again", onlyNew, {.body = good}, 0h, revokedByList, revoked},
     };
     for (const auto& step : steps) {
         SCOPED_TRACE(step.what);
@@ -620,8 +622,9 @@ TEST(Revocation, DirectoriesHaveLists) {
     EXPECT_EQ(check(named, {.issuer = &authority}), goodByList);
 }
 
-// These addresses lack the slashes in front of the host, so serverOf() returns an empty text for both. The
-// second server must still be asked when the first one doesn't answer.
+// Normally, a server that didn't answer isn't asked again. But serverOf() finds no server in the addresses of
+// this test, because they lack the slashes in front of the host. When the first address gives no answer, the
+// second one must still be tried.
 TEST(Revocation, SilentServersStandForNoOthers) {
     const ShortLimits limits;
     const TestIdentity authority =
@@ -736,8 +739,8 @@ TEST(Revocation, EveryResponderCounts) {
         std::vector<TestExtension> extensions;
         Verdict verdict;
     } cases[] = {
-        {"the second", {access(nobody + "," + address)}, revokedByOcsp},
-        {"behind a directory", {access("OCSP;URI:ldap://127.0.0.1/," + address)}, revokedByOcsp},
+        {"the second of two addresses", {access(nobody + "," + address)}, revokedByOcsp},
+        {"behind an LDAP address", {access("OCSP;URI:ldap://127.0.0.1/," + address)}, revokedByOcsp},
         {"in an extension of its own", {access("caIssuers;URI:http://a.b/"), access(address)}, revokedByOcsp},
         {"without an address", {access("OCSP;DNS:a.b")}, notChecked},
         {"damaged", {access("DER:300C300A06082B06010505073001")}, notChecked},
@@ -803,7 +806,7 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
     responder.madeBefore = 30 * 24 * 3600;
     const TestIdentity identity = issueWith({responder.access()});
     EXPECT_EQ(check(identity), notChecked);
-    // The answer was made after this date, so it knows all revocations until then.
+    // The old list was made after this date, so it has all revocations until then.
     EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);
     responder.validFor = 0;
     EXPECT_EQ(check(identity), goodByOcsp);
@@ -847,13 +850,14 @@ TEST(Revocation, RespondersMayBeRevoked) {
         const std::string& list;
         Verdict verdict;
         int status = V_OCSP_CERTSTATUS_GOOD;
-    } cases[] = {{"sound", plain, none, goodByOcsp},
+    } cases[] = {{"not revoked", plain, none, goodByOcsp},
                  {"revoked", plain, all, goodByList},
-                 {"nobody knows", plain, "", notChecked},
-                 {"nobody knows, but warns", plain, "", revokedByOcsp, V_OCSP_CERTSTATUS_REVOKED},
-                 {"revoked, and warns", plain, all, goodByList, V_OCSP_CERTSTATUS_REVOKED},
-                 {"sound by a list of its own", listed, none, goodByOcsp},
-                 {"revoked by a list of its own", listed, all, goodByList},
+                 {"no list about the responder", plain, "", notChecked},
+                 {"no list about the responder, which answers \"revoked\"", plain, "", revokedByOcsp,
+                  V_OCSP_CERTSTATUS_REVOKED},
+                 {"revoked, and answers \"revoked\"", plain, all, goodByList, V_OCSP_CERTSTATUS_REVOKED},
+                 {"not revoked in a list of its own", listed, none, goodByOcsp},
+                 {"revoked in a list of its own", listed, all, goodByList},
                  {"its own list is missing", listed, "", notChecked},
                  {"not to be checked", unchecked, all, goodByOcsp}};
     for (const auto& test : cases) {
@@ -929,11 +933,12 @@ TEST(Revocation, ExpiredCertificatesAreRemembered) {
         Verdict verdict;
     } cases[] = {
         {"not listed", caList({}), goodByList},
-        {"revoked later", caList({{&listed, "200701000000Z"}}), goodByList},
-        {"revoked before", caList({{&listed, "200501000000Z"}}), revokedByList},
-        {"keeps them", caList({}, {{"2.5.29.60", "DER:180F32303139303130313030303030305A"}}), goodByList},
-        {"keeps them since", caList({}, {{"2.5.29.60", "DER:180F32303232303130313030303030305A"}}),
-         notChecked},
+        {"revoked after the date", caList({{&listed, "200701000000Z"}}), goodByList},
+        {"revoked before the date", caList({{&listed, "200501000000Z"}}), revokedByList},
+        {"lacks those that expired before 2019",
+         caList({}, {{"2.5.29.60", "DER:180F32303139303130313030303030305A"}}), goodByList},
+        {"lacks those that expired before 2022",
+         caList({}, {{"2.5.29.60", "DER:180F32303232303130313030303030305A"}}), notChecked},
     };
     for (const auto& [what, list, verdict] : cases) {
         server.content = {.body = list};
@@ -991,8 +996,9 @@ TEST(Revocation, ChainsAreChecked) {
     EXPECT_EQ(chain.front().getValid(), 1);
 }
 
-// The authority has got a new key, and signs all lists with that. There may be separate lists for each key,
-// and somebody on the way to the server could exchange them.
+// The authority has a new key, and signs all its lists with this key. For a certificate that the old key
+// signed, such a list counts only when it states its own address. Otherwise somebody could send us a list
+// that is only about certificates signed with the new key.
 TEST(Revocation, AnotherKeyOfTheAuthorityMaySignLists) {
     ListServer server, rootServer;
     const TestIdentity &root = TestPki::root(), &issuer = TestPki::intermediate();
@@ -1031,16 +1037,16 @@ TEST(Revocation, AnotherKeyOfTheAuthorityMaySignLists) {
     } cases[] = {
         {"sound", renewed, here, goodByList},
         {"revoked", renewed, here, revokedByList, {{&identity, "200101000000Z"}}},
-        {"of no place", renewed, "", notChecked},
-        {"of no place, for users", renewed, "onlyuser:TRUE", notChecked},
-        {"of another place", renewed, there, notChecked},
-        {"the new key was stolen", renewed, here, notChecked, {}, makeCrl(root, {&renewed})},
-        {"nobody knows of the new key", renewed, here, notChecked, {}, ""},
+        {"states no address", renewed, "", notChecked},
+        {"states no address, only about users", renewed, "onlyuser:TRUE", notChecked},
+        {"states another address", renewed, there, notChecked},
+        {"the new key is revoked", renewed, here, notChecked, {}, makeCrl(root, {&renewed})},
+        {"no list says whether the new key is revoked", renewed, here, notChecked, {}, ""},
         {"certified by somebody else", ofSibling, here, notChecked},
         {"no authority", noAuthority, here, notChecked},
         {"may not sign lists", noLists, here, notChecked},
         {"expired", expired, here, notChecked},
-        {"about its own key", renewed, here, notChecked, {}, rootList, &sameKey},
+        {"the checked certificate has the new key, too", renewed, here, notChecked, {}, rootList, &sameKey},
     };
     for (const auto& test : cases) {
         const UserStores stores;

@@ -1,5 +1,5 @@
-// Tests of everything that needs no installed font. This program finds no installed fonts, and must not load
-// the libraries that search for them.
+// Tests of everything that needs no installed font. The installed fonts are hidden from this program, and it
+// must not load the libraries that find and read them.
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
