@@ -7,7 +7,8 @@
 
 #include "imaging/picture.h"
 
-// Functions on samples that the functions in pictureFormats.h share.
+// Functions that the readers of picture files in pictureFormats.h share, and functions that change the
+// samples of a picture.
 namespace qmgs {
 
 using ByteView = std::span<const std::uint8_t>;
@@ -35,8 +36,8 @@ inline std::size_t rowBytes(int columns, int bitsPerPoint) {
     return (static_cast<std::size_t>(columns) * static_cast<std::size_t>(bitsPerPoint) + 7) / 8;
 }
 
-// The largest size of the samples that a file of this size can have with the usual compressions, with some
-// room for small files. This much memory may be taken before anything has been decoded.
+// Returns the most bytes that a file of this size can unpack to with the usual compressions, and some more
+// for small files. This much memory may be taken before anything has been decoded.
 inline std::size_t plausibleSize(std::size_t fileSize) {
     return (std::size_t{4} << 20) + fileSize * 1400;
 }
@@ -60,7 +61,7 @@ void appendPacked(Picture& picture, const std::uint8_t* row);
 
 // Changes samples of 16 bits to 8 bits. The samples must not be compressed.
 void reduceTo8Bits(Picture& picture);
-// Blends a picture that has alpha with a white background, and drops alpha.
+// Puts a white background behind a picture that has alpha, and drops alpha.
 void blendWithWhite(Picture& picture);
 
 }  // namespace qmgs

@@ -18,8 +18,8 @@ using namespace PDF_Base;
 
 namespace {
 
-// The first page without its annotations. They are removed first, because the viewer shows form fields even
-// when told to hide annotations.
+// Returns a picture of the first page without its annotations. They are removed in a copy of the file,
+// because the viewer shows form fields even when told to hide annotations.
 std::string pictureOfContents(const std::string& path) {
     PDFDocument document;
     document.acceptLaterVersions();

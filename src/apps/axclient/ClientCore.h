@@ -43,8 +43,8 @@ public:
     int signData(bool detached, std::span<const unsigned char> data, std::span<unsigned char> output,
                  std::span<const unsigned char> certificate, int digestChoice);
 
-    // Both functions make a message for the server. They return -1 when the message and the zero byte behind
-    // it don't fit into `output`.
+    // The next two functions make a message for the server. They return -1 when the message and the zero byte
+    // behind it don't fit into `output`.
     int createCertRequest(std::string_view sessionId, std::span<const unsigned char> certificate,
                           std::span<char> output) const;
     int createSignRequest(std::string_view sessionId, std::span<const unsigned char> signedData,
@@ -55,10 +55,10 @@ public:
     int parseCertReply(std::string_view reply, std::span<unsigned char> target) const;
     // Copies the address of the next page from the server's reply, and a zero behind it. Returns the length
     // of the address. When the reply has no attribute for the address, copies an empty text and returns 1.
-    // Returns -1 when the reply's result isn't "OK", and when the address doesn't fit.
+    // Returns -1 when the reply's result is neither "OK" nor "ok", and when the address doesn't fit.
     int parseSignReply(std::string_view reply, std::span<char> redirect) const;
-    // Copies the text of the reply's result, and a zero behind it. The text is "OK", or tells why the server
-    // refused. Returns -1 when the reply has no such text, and when the text doesn't fit.
+    // Copies the text of the reply's result, and a zero behind it. The text is "OK" or "ok", or tells why the
+    // server refused. Returns -1 when the reply has no such text, and when the text doesn't fit.
     int getReplyResult(std::string_view reply, std::span<char16_t> text) const;
 
 private:

@@ -31,8 +31,8 @@ std::set<IndirectObj> referencesIn(PDFDictionary* holder, const char* key, PDFDo
 // The layers of one source that were copied with its pages or objects.
 class Layers {
 public:
-    // `known` holds the numbers of the layers that the output has already: sources that hold the same file
-    // share their layers.
+    // `known` holds the object numbers of the layers that the output has already. When two sources hold the
+    // same file, their layers get the same numbers in the output, and are added only once.
     Layers(PDFDocImpl& source, ObjectCopier& copier, std::set<unsigned>& known) : source_(source) {
         auto* const properties = entry<PDFDictionary>(source.getCatalog(), "/OCProperties", source.owner);
         defaults_ = entry<PDFDictionary>(properties, "/D", source.owner);
@@ -132,10 +132,12 @@ private:
     PDFDocImpl& source_;
     PDFDictionary* defaults_;
     std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;
-    // The references that taken() has followed, and whether it is still copying what they name. A reference
-    // that leads back there is left out, so that a circle ends.
+    // The references that taken() has followed. The value is true while the object that the reference names
+    // is being copied. If the object refers to itself, this inner reference is left out, because the copying
+    // would never end.
     std::map<IndirectObj, bool> isOpen_;
-    // How many more bytes may be copied again. Without this limit, a small file could become a huge one.
+    // How many more bytes may be copied for references that taken() has followed before. Without this limit,
+    // a small file could become a huge one.
     std::int64_t repeatable_ = 1'000'000;
 };
 

@@ -93,16 +93,18 @@ public:
     // Gives the object the next free number. Returns the reference to the object.
     PDFSmartPtr<PDFIndirect> addObject(PDFObject* object);
     // Put an object of another document into an array, dictionary or stream of this document, with all that
-    // the object needs. Each save copies the object from the other document, which must stay open, as for
-    // addPage(). Return false when the object can't be put there.
+    // the object needs. Each save copies the object from the other document. That document and its source
+    // must stay open until this document is saved for the last time. Return false when the object can't be
+    // put there.
     bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFIndirect* value);
     bool putObject(PDFObject* target, const char* key, PDFDocument* source, PDFObject* value);
 
     PDFDictionary* getCatalog();   // null when there is none
     PDFDictionary* getFileInfo();  // the /Info dictionary; null when there is none
     std::istream* getIstream();    // null without a source
-    // Returns the position at which the last save wrote this object. Returns -1 when the save left the object
-    // out or put it into an object stream, and always when the document has no source.
+    // Returns the position at which the last save wrote this object. Returns -1 when that save didn't write
+    // the object, or put it into an object stream. An incremental save writes only the objects that have
+    // changed. When the document has no source, the result is always -1.
     std::int64_t getSourceFileIndPos(PDFIndirect* reference);
 
     // --- pages, numbered from 1

@@ -8,8 +8,9 @@ struct CodeRange {
     std::uint16_t first, last;
 };
 
-// The 16-bit units that count as text in UTF-16. Of a character in UCS-4, only the lower 16 bits are looked
-// up here. Don't extend the list: the result for a file must not change with a later version of Unicode.
+// The 16-bit units that count as text when a file is tested for UTF-16. When a file is tested for UCS-4, only
+// the lower 16 bits of each character are looked up here. Don't add the characters of later versions of
+// Unicode, because the encoding that is found for a file must not change.
 constexpr CodeRange assignedCodes[] = {
     {0x0009, 0x000A}, {0x000D, 0x000D}, {0x0020, 0x007E}, {0x00A0, 0x01F5}, {0x01FA, 0x0217},
     {0x0250, 0x02A8}, {0x02B0, 0x02E9}, {0x0300, 0x0345}, {0x0360, 0x0361}, {0x0374, 0x0375},
