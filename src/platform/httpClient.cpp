@@ -368,7 +368,8 @@ void HttpDownload::State::drive(Condition isEnough) {
             fail(HttpFailure::Kind::timeLimit, "the time limit was reached");
             break;
         }
-        // The time limits are checked first, so that they also stop a reply whose bytes keep coming.
+        // The time limits are checked before isEnough(), so that they also stop a reply whose bytes keep
+        // coming.
         if (isEnough()) {
             break;
         }
@@ -406,8 +407,8 @@ void HttpDownload::State::finish(CURLcode code) {
             kind = Kind::address;
             break;
         case CURLE_UNSUPPORTED_PROTOCOL:
-            // curl also gives this code for an answer without a status line. After a redirect to a wrong
-            // address there is a status.
+            // curl gives this code for an answer without a status line, and for an address that isn't http or
+            // https. Only in the first case is there a connection, but no status.
             kind = connected > 0 && status == 0 ? Kind::noHttp : Kind::address;
             break;
         case CURLE_OPERATION_TIMEDOUT:

@@ -24,7 +24,7 @@ struct HttpHeader {
 
 // A limit of zero means no limit.
 struct HttpLimits {
-    std::chrono::milliseconds connect{5000};  // for looking up the host, the connection and TLS together
+    std::chrono::milliseconds connect{5000};  // for finding the host, connecting and starting TLS
     std::chrono::milliseconds idle{60000};    // the longest wait without a byte in either direction
     std::chrono::milliseconds whole{0};       // from the start of the request to the last byte
     std::int64_t bodyBytes = 16 << 20;        // for the body of the reply

@@ -4,8 +4,10 @@
 #include <cstdint>
 #include <string_view>
 
-// The numbers by which charsets and code sets are registered and found. The codecs ask for code sets by these
-// IDs. The program that makes the tables checks that no two charsets and no two code sets have the same ID.
+// The IDs by which charsets and code sets are registered and found. A charset is an encoding of texts, such
+// as EUC-JP. A code set is a set of characters that charsets can share, such as JIS X 0208. generateCharsets,
+// the program that makes the conversion tables, checks that no two charsets and no two code sets have the
+// same ID.
 
 namespace quillmark {
 

@@ -106,7 +106,7 @@ int main() {
         "text detection", [&] { dtctText(folder.file("tied").c_str()); },
         "uchardet " + folder.file("tied") + " > /dev/null");
     compare(
-        "member of 10,000",
+        "one of 10,000 members",
         [&] {
             const std::unique_ptr<std::istream> in(
                 LxUri(member(folder.file("large.zip"), u"folder/5000")).getStream());

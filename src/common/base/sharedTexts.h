@@ -15,7 +15,7 @@ public:
     static const LxEmptyString EMPTY_VALUE;
 };
 
-// "No text", which differs from the empty text, for example the value of a missing attribute.
+// Stands for "no text", for example as the value of a missing attribute. It isn't equal to the empty text.
 class TRELCOMMON_EXPORT LxBogusString : public icu::UnicodeString {
 public:
     LxBogusString() { setToBogus(); }

@@ -16,9 +16,10 @@ namespace QMPlexaCP {
 struct qm_AnnotInfo;
 
 // Lists and changes the bookmarks and annotations of a document. Call open() or attach() first: without a
-// document, all functions but close() and warning() throw 160. When a protected document was opened without
-// the owner's password, write() and all functions that change bookmarks or annotations throw 3002. A function
-// that returns false has changed nothing in the document.
+// document, all functions but close() and warning() throw a QmToolException with the code 160. When a
+// protected document was opened without the owner's password, write() and all functions that change bookmarks
+// or annotations throw one with the code 3002. A function that returns false has changed nothing in the
+// document.
 class EditingContext {
 public:
     using Editor = PDFOLAnnotsEdit::CPdfOLAnnotsEdit;

@@ -102,8 +102,8 @@ public:
         : document_(document), unneeded_(std::move(candidates)), limit_(limit) {}
 
     // Adds the list of pictures in the resources of a page. A form that the page draws may use pictures of
-    // this list that the form's own resources don't have. Pictures whose names still have escapes here always
-    // stay, because contents may write the same name in another way.
+    // this list that the form's own resources don't have. A picture whose name in the list has an escape,
+    // such as /#41, always counts as needed, because contents may write the same name as /A.
     void addList(PDFDictionary* pictures) {
         lists_.insert(pictures);
         for (const auto& [name, picture] : pictures->entries()) {
