@@ -28,11 +28,12 @@ inline std::string copyOfAsn1(const ASN1_STRING* value) {
 }
 
 // The text of a string whose type doesn't say the encoding (PrintableString, T61String, ...). The bytes are
-// read in narrowEncoding(). When they aren't valid there, as in older certificates, they are read as Latin-1.
+// read in the encoding that narrowEncoding() returns, such as "WINDOWS31J" or "UTF-8". When they aren't valid
+// in this encoding, they are read as Latin-1, which some older certificates use.
 QUILLMARK_PLATFORM_EXPORT std::u16string textOfPlainAsn1(std::string_view bytes);
 
-// The text of a value, decoded as its string type says. Its stored length counts: zero characters are kept.
-// Empty for null.
+// The text of a value, decoded as its string type says. A null character doesn't end the text. Empty when
+// `value` is null.
 QUILLMARK_PLATFORM_EXPORT std::u16string textOfAsn1(const ASN1_STRING* value);
 
 // The last text of this type in a name; empty when there is none. The last one names the person: directories

@@ -1,6 +1,6 @@
 // For scripts/corpus: signs the PDF file that the last argument names. Prints the exit code of "qpdf --check"
 // when qpdf finds faults in the result. Prints the error code when the file can't be signed, and nothing when
-// it can't be opened. Ends with SIGABRT when pdfsig doesn't call the signature valid.
+// it can't be opened. Ends with SIGABRT when pdfsig gives an answer, but doesn't call the signature valid.
 #include <cstdio>
 #include <cstdlib>
 

@@ -17,7 +17,7 @@ struct OfferedCertificate {
 struct CertificateQuestion {
     std::string prompt{};
     std::vector<OfferedCertificate> offered{};
-    bool wantsPlainList = false;  // shows CertSelectDialog instead of certui::CCertSelectDialog
+    bool wantsPlainList = false;  // shows the `line` of each certificate instead of a table
 };
 
 // The interface through which WynAxClient and WynClientCmd talk to the user. Tests implement this interface

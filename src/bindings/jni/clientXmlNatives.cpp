@@ -8,8 +8,8 @@ using namespace quillmark::jni;
 namespace {
 
 // Calls `work` with the native object and the streams, and returns the text or number that `work` returns.
-// When the output fails, returns WYN_ERROR_OUTPUT_DATA instead, or an error reply for this code. A number
-// below 0 from `work` is returned in any case.
+// When the output fails, WYN_ERROR_OUTPUT_DATA takes the place of a number, and an error reply with the
+// message of this code takes the place of a text. A number below 0 is an error already, and stays.
 template <typename Work>
 auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Work work) {
     return guarded(env, [&] {

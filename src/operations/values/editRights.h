@@ -8,7 +8,8 @@
 
 namespace QMPlexaCP {
 
-// The bits of /P that belong to each type of editing. The type with the most rights comes first.
+// The bits that each type of editing has in /P, the permissions of a protected document. The type with the
+// most rights comes first.
 struct EditRights {
     DOC_EDIT_TYPE type;
     std::int32_t bits;

@@ -160,10 +160,10 @@ bool isTooShort(const CMS_SignerInfo& info, const EVP_PKEY& key) {
            value.end() - start + mostZeros < EVP_PKEY_get_size(&key);
 }
 
-// Whether the signed bytes were probably meant as the digest of a document. Such digests are made with SHA-1
-// or SHA-512. Other signed bytes may be a random number that a server sent for a login, or a short text. Such
-// random numbers have another length. A text must not count as a digest: anybody can find a document whose
-// digest reads like a text, and ask somebody to sign this text.
+// Whether the signed bytes were probably meant as the digest of a document. Digests that are signed like this
+// are made with SHA-1 or SHA-512, so they have 20 or 64 bytes. Bytes of another length could be a random
+// number that a server sent for a login. A text doesn't count as a digest, either: anybody can find a
+// document whose digest reads like a text, and ask somebody to sign this text.
 bool isLikelyDigest(std::span<const unsigned char> bytes) {
     constexpr unsigned char firstLetter = ' ', lastLetter = '~';
     return (bytes.size() == SHA_DIGEST_LENGTH || bytes.size() == SHA512_DIGEST_LENGTH) &&

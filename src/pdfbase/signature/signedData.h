@@ -36,9 +36,9 @@ using ContentInfoOwner = quillmark::CryptoOwner<CMS_ContentInfo, CMS_ContentInfo
 // digest as another content.
 bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const TakeBlock& take);
 
-// Whether somebody may have made this key so that it fits a signature of somebody else. That is possible when
-// the key has a very long exponent, a curve that its maker has defined, or numbers that the standards forbid.
-// Nobody needs such keys.
+// Whether the key has something unusual that can make it fit a signature of somebody else: a very long
+// exponent, a curve that the key itself defines instead of naming a known one, or numbers that the standards
+// forbid. Nobody needs such keys.
 PDFCORE_EXPORT bool mayFitForeignSignature(const EVP_PKEY& key);
 
 // A CMS SignedData (PKCS#7), as in the /Contents of a signature or in a time stamp. Only this class decides
@@ -59,9 +59,9 @@ public:
     // SHA-1 digest may be given only when giveForDigest() has returned true for the content. The digest must
     // exist until judge() has returned.
     void useDigest(const EVP_MD_CTX& content) { contentDigest_ = &content; }
-    // The algorithm that a digest for useDigest() must have. Null when useDigest() was called already, or
-    // when the algorithm is unknown. Null also for SHA-1, because the whole content is then searched for
-    // collisions.
+    // Returns the algorithm with which a caller can digest the content for useDigest(). Returns null when
+    // useDigest() was called already, or when the algorithm is unknown. Returns null also for SHA-1: judge()
+    // then reads the whole content itself, to search it for collisions.
     const EVP_MD* wantedDigest() const;
     // Judges a time stamp without comparing it with the data that it was made for.
     SignatureVerdict judgeStamp() { return judge(SignedContent::TIME_STAMP, nullptr); }

@@ -44,8 +44,8 @@ inline Bytes within(Bytes bytes, std::uint8_t first, std::uint8_t last) {
     return Bytes(bytes - first <= Bytes{} + static_cast<std::uint8_t>(last - first));
 }
 
-// Calls `find` for 64 bytes. Returns a mask of the bytes for which `find` sets the highest bit. Each call
-// gets 16 bytes, and the 16 bytes that begin one place later.
+// Searches 64 bytes, and returns a mask of the bytes for which `find` sets the highest bit. `find` is called
+// for 16 bytes at a time. For each of these bytes, the second argument has the byte that follows it.
 template <typename Find>
 std::uint64_t findBytes(const std::uint8_t* place, Find find) {
     const auto part = [&](std::size_t at) {
@@ -76,12 +76,12 @@ template <typename MayLead, typename IsDoubtful, typename IsGood>
                                           IsDoubtful isDoubtful, IsGood isGood) {
     constexpr std::uint64_t even = 0x5555'5555'5555'5555;
     PlainText plain;
-    std::uint64_t carried = 0;  // 1 when the byte before is the first of a pair
+    std::uint64_t carried = 0;  // 1 when the previous 64 bytes end with the first byte of a pair
     while (bytes.size() - plain.length > 64) {
         const std::uint8_t* const place = bytes.data() + plain.length;
-        // In a run of bytes that may be leads, the first one is a lead; behind it, leads and trails
-        // alternate. The addition clears each run that begins at an even place, and so finds the runs that
-        // begin at an odd place.
+        // In a run of bytes that `mayLead` has found, the first byte begins a pair, the third does, and so
+        // on. The addition clears each run that begins at an even place. The runs that begin at an odd place
+        // are left.
         const std::uint64_t runs =
             findBytes(place, [&](Bytes found, Bytes) { return mayLead(found); }) & ~carried;
         const std::uint64_t oddRuns = runs & (runs + (runs & ~(runs << 1) & even));
@@ -105,7 +105,7 @@ template <typename MayLead, typename IsDoubtful, typename IsGood>
 
 [[gnu::flatten]] inline PlainText takePlainUtf8(std::span<const std::uint8_t> bytes) {
     PlainText plain;
-    std::uint64_t carried = 0;  // marks the first bytes when they continue a character
+    std::uint64_t carried = 0;  // marks the next bytes that still belong to the last character
     while (bytes.size() - plain.length > 64) {
         const std::uint8_t* const place = bytes.data() + plain.length;
         const auto find = [place](std::uint8_t first, std::uint8_t last) {

@@ -112,7 +112,7 @@ TEST(Saving, WholeAndAsUpdateInAnyOrder) {
             EXPECT_EQ(again.document.getPageNum(), 1);
             EXPECT_NE(last.find("(added)"), std::string::npos);
         }
-        // Two more updates follow the first, and then a save that writes everything.
+        // The file gets two more updates. Then a save writes everything anew.
         for (const char* mark : {"third", "fourth"}) {
             OpenDocument next(last);
             addMark(next.document, mark);

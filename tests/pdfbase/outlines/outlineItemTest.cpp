@@ -18,8 +18,8 @@ OutlineTD recordOf(const std::string& target, const std::string& title = "(A)") 
     return record;
 }
 
-// A document whose bookmarks give their destinations by name, in several ways. No destination has the last
-// name.
+// A document whose bookmarks give their destinations by name, in several ways. The name in the last bookmark
+// has no destination.
 PdfBuilder withNames() {
     PdfBuilder builder = withBookmarks({{0, "(string)", "/Dest(one)"},
                                         {0, "(in kid)", "/A<</S/GoTo/D(two)>>"},
