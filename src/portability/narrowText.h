@@ -7,10 +7,10 @@
 
 namespace quillmark {
 
-// Convert the narrow texts of the product's interfaces, in the encoding that narrowEncoding() names at the
-// moment of the call. A text ends at its first zero. Characters that the encoding lacks are replaced by a
-// substitute. Encodings other than UTF-8 need the charset tables: without the tables, the result is empty.
-// Never use these functions for file paths.
+// These functions convert between UTF-16 and the narrow texts of the product's interfaces. Narrow texts are
+// in the encoding that narrowEncoding() names at the moment of the call. A text ends at its first zero.
+// Characters that the encoding lacks are replaced by a substitute. Encodings other than UTF-8 need the
+// charset tables: without the tables, the result is empty. Never use these functions for file paths.
 KVL_EXPORT std::string utf16ToNarrow(std::u16string_view text);
 KVL_EXPORT std::u16string narrowToUtf16(std::string_view text);
 

@@ -7,8 +7,9 @@
 #include "editing/outline/olAnnotsEdit.h"
 #include "platform/textEncoding.h"
 
-// The main() of a program for scripts/corpus. `edit` edits a document in memory, and checks what must stay
-// the same. It returns what went wrong. When nothing went wrong, the length of the file is printed.
+// The main() of a program that scripts/corpus runs for each PDF file of a folder. `edit` edits the document
+// in memory, checks what must stay the same, and returns what went wrong. The program prints this text or,
+// when nothing went wrong, the length of the file.
 inline int editFile(int argumentCount, char** arguments,
                     std::string (*edit)(PDFOLAnnotsEdit::CPdfOLAnnotsEdit& editor)) {
     if (argumentCount != 2) {

@@ -5,8 +5,9 @@
 #include "signmodule/records/resultCodes.h"
 #include "signmodule/records/settingValues.h"
 
-// The operations take and fill the same records as the module itself. These records have no members such as
-// std::string, whose layout depends on the compiler.
+// PdfDigSig::WynModule takes and fills the same records as PdfDigSigSub::WynModule. Programs that are built
+// with another compiler can use these records, too, because they have no members such as std::string, whose
+// layout depends on the compiler.
 namespace PdfDigSig {
 
 using PdfDigSigSub::WynCertAltNames;

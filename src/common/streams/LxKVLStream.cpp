@@ -122,8 +122,8 @@ LxKVLStreamBuf::LxKVLStreamBuf(std::istream* source, const char* charset) : sour
         context_ = openDecoder(charset, bigEndian);
     } else if (LxKVLStream::detectEncoding(source, detected, bigEndian)) {
         const std::string name = LxCStr(detected).getCString();
-        // Only a part of the text was examined, so other characters may follow the ASCII. UTF-8 can read
-        // both.
+        // Only a part of the text was examined. The rest may have characters that ASCII lacks, most likely in
+        // UTF-8.
         context_ = openDecoder(name == asciiName ? "UTF-8" : name.c_str(), bigEndian);
     }
     if (context_) {

@@ -120,8 +120,9 @@ public:
     void setXObjectAppData(const std::string& application, const std::string& key, const std::string& text);
     void setCatalogAppData(const std::string& application, const std::string& key, const std::string& text);
 
-    // --- the document. These functions work as in CPDFEncryptFile. But a record of view settings in which
-    // nothing is set has no effect.
+    // --- the document. These functions work as in CPDFEncryptFile, with two exceptions. SetViewPrefer() has
+    // no effect when no flag of `preference` is true and its page mode is none of 0 to 4. SetDisplayPos() has
+    // no effect when no field of `position` is true.
 
     void SetPDFVersion(const char* header);  // the output has at least version 1.5
     void SetDestInfo(const PdfCommon::PdfInfoDic& information);
@@ -142,7 +143,8 @@ public:
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const int& option, bool flag);
     // Marks the pages, but doesn't write the document. The caller writes it later.
     [[nodiscard]] bool markOpenDocument();
-    // Marks the pages and writes the document with the settings in `request` instead of those above.
+    // Marks the pages and writes the document. `request` takes the place of all settings that were made with
+    // the functions from SetPDFVersion() to setPDFUserInfo().
     [[nodiscard]] bool AddWaterMark(std::ostream& output, const PDF_Base::OutputRequest& request);
     // Why the last InitPDF(), AddWaterMark() or markOpenDocument() returned false. The text may be empty, for
     // example when the output stream failed.

@@ -11,7 +11,7 @@ namespace PDF_Base {
 
 // One PKCS#7 object of enveloped data: a message that the holders of certain certificates can read. Functions
 // that return an int give 1 for success, and 0 for a failure. errorText() describes most failures.
-// Certificates and keys are borrowed.
+// The caller owns the certificates and keys, and must keep them as long as this object uses them.
 class PDFCORE_EXPORT PDFEncryptionEnvelope : public PKCS7_IO {
 public:
     PDFEncryptionEnvelope();

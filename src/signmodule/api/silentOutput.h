@@ -6,8 +6,8 @@
 
 namespace PdfDigSigSub {
 
-// As long as this object lives, the stream doesn't throw exceptions. So each failure of the output is seen in
-// its state, and none is taken for a failure of the document.
+// As long as this object lives, the output stream throws no exceptions: a failure only sets the state of the
+// stream. An exception could be taken for a failure of the input.
 class SilentOutput {
 public:
     explicit SilentOutput(std::ostream& output) : output_(output), exceptions_(output.exceptions()) {

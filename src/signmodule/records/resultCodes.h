@@ -15,7 +15,7 @@ enum WynErrCode : std::int32_t {
 #undef WYN_ERROR
 };
 
-// The verdict on a signature's value or on a time stamp.
+// The verdict on a signature or a time stamp, or on all signatures of a document.
 enum WynVerifyResult : std::int32_t {
     WYN_VERIFY_NONE = 0,
     WYN_VERIFY_ERROR = 1,

@@ -243,18 +243,18 @@ TEST(ChangeSettings, RefusesWithTheRightCode) {
         QmFileInfo settings;
     } cases[] = {
         {"longest password", 0, plain, "", withPasswords(std::string(32, 'x'), "")},
-        {"too long for a user", 3001, plain, "", withPasswords(std::string(33, 'x'), "")},
-        {"Japanese user", 3001, plain, "", withPasswords("\x82\xa0", "")},
-        {"too long for an owner", 3002, plain, "", withPasswords("", std::string(33, 'x'))},
+        {"user's password too long", 3001, plain, "", withPasswords(std::string(33, 'x'), "")},
+        {"user's password in Japanese", 3001, plain, "", withPasswords("\x82\xa0", "")},
+        {"owner's password too long", 3002, plain, "", withPasswords("", std::string(33, 'x'))},
         {"same passwords", 5002, plain, "", withPasswords("x", "x")},
-        {"bytes that differ behind a zero", 0, plain, "", bytes},
+        {"passwords that differ only behind a zero byte", 0, plain, "", bytes},
         {"wrong password", 5002, locked, "x", QmFileInfo()},
-        {"user's password", 3002, locked, "u", QmFileInfo()},
+        {"opened with the user's password", 3002, locked, "u", QmFileInfo()},
         {"no password needed to open", 3002, unlocked, "", QmFileInfo()},
-        {"user's password, web", 3002, locked, "u", optimized},
-        {"web", 0, plain, "", optimized},
-        {"wrong password, web", 5002, locked, "x", optimized},
-        {"no PDF, web", 1000, "text", "", optimized},
+        {"opened with the user's password, optimised", 3002, locked, "u", optimized},
+        {"optimised", 0, plain, "", optimized},
+        {"wrong password, optimised", 5002, locked, "x", optimized},
+        {"no PDF, optimised", 1000, "text", "", optimized},
         {"no PDF", 1000, "text", "", QmFileInfo()},
     };
     const TemporaryFolder folder;
