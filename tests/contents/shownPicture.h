@@ -26,7 +26,7 @@ Points pointsOf(const std::string& pnm);
 // The largest difference between two values; 256 when the sizes differ.
 int differenceOf(const Points& first, const Points& second);
 
-// A document with one page, on which the picture takes one point for each sample.
+// A document with one page, which the picture fills. Each pixel of the picture is 1/72 inch wide and high.
 class PicturePage {
 public:
     explicit PicturePage(const std::string& picture, const char* version = "%PDF-1.7");

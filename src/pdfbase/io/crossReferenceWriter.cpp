@@ -95,7 +95,7 @@ Widths widthsFor(PDFDictionary& trailer, const CrossReferenceRows& rows) {
         const auto* const number = objectAs<PDFNumeric>(element.get());
         return number ? number->getInt() : -1;
     });
-    // In rows without a field for the kind, readers take 1 for it.
+    // When the rows have no field for the kind, readers assume the kind 1.
     const bool needsKind = std::ranges::any_of(rows, [](const auto& row) { return row.second.kind != 1; });
     const bool isUsable = std::all_of(values.begin(), values.end(),
                                       [](std::int64_t width) { return width >= 0 && width <= 8; }) &&

@@ -23,7 +23,8 @@ struct CrossReferenceRow {
 };
 using CrossReferenceRows = std::map<unsigned, CrossReferenceRow>;  // by object number
 
-// Writes the end of a file that was written as a whole. Its only table has a row for every number.
+// Writes the end of a file that was written as a whole. The cross references are a single table, with a row
+// for every object number up to the highest one.
 void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset);
 
 // Writes one section of cross references, without the "startxref" behind it. The section is a stream when the

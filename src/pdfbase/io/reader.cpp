@@ -87,7 +87,8 @@ bool isSignatureValue(const PDFDictionary& dictionary, const std::string& key) {
     return key == "/Contents" && dictionary.getValueOf("/ByteRange");
 }
 
-// Decrypts the strings in a value. Returns the object that replaces the value.
+// Decrypts a string, or the strings in an array or dictionary. Returns a new object for a decrypted string,
+// and otherwise `value` itself.
 PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& security,
                                       const IndirectObj& reference) {
     if (const auto* string = objectAs<PDFString>(value)) {
@@ -115,9 +116,9 @@ PDFSmartPtr<PDFObject> decryptStrings(PDFObject* value, const PDFEncrypt& securi
     return PDFSmartPtr<PDFObject>(value);
 }
 
-// Searches a stream that we don't take for objects, because its data is damaged or very large, or because its
-// dictionary is odd. Some viewers find objects there all the same. Of the filters, only Flate is undone.
-// `left` tells how many bytes may still be unpacked.
+// Searches for references in an object stream that ObjectStream::read() refuses, because its data is damaged
+// or very large, or because its dictionary is odd. Some viewers still read objects from such a stream. Of its
+// filters, only Flate is undone. `left` tells how many bytes may still be unpacked.
 void searchOddStream(const PDFStream& stream, std::vector<bool>& numbers, std::int64_t& left) {
     using quillmark::Inflater;
     std::ostringstream stored;
@@ -508,7 +509,9 @@ void PDFReader::searchObjectStreams(std::vector<bool>& numbers) {
     }
     // Nothing is kept of what is unpacked here, so the budget of the document doesn't count it.
     UnpackingBudget budget(sourceLength_);
-    std::int64_t left = 1100 * sourceLength_;  // only streams that overlap unpack to more
+    // Flate data unpacks to less than 1,100 times its size. So this limit is only reached when streams share
+    // their bytes.
+    std::int64_t left = 1100 * sourceLength_;
     ReadingBudget searching(sourceLength_);
     std::set<std::int64_t> searched;
     for (const unsigned container : containers) {
@@ -581,8 +584,8 @@ PDFSmartPtr<PDFObject> PDFReader::readFromObjectStream(unsigned number, XRefEntr
     auto known = objectStreams_.find(container);
     if (known == objectStreams_.end()) {
         const auto* stream = objectAs<PDFStream>(loadIndirectObject({container, 0}, true));
-        // While the stream was loaded, one of the objects in it may have been needed. Then the entry exists
-        // already, and emplace() leaves it as it is.
+        // While the stream was loaded, one of the objects in it may have been needed. Then objectStreams_ has
+        // the stream already, and emplace() changes nothing.
         known =
             objectStreams_.emplace(container, stream ? ObjectStream::read(*stream, budget) : nullptr).first;
     }

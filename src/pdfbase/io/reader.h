@@ -33,10 +33,11 @@ public:
     // Fills the document's state. Returns a B_LoadResult.
     int readDocument();
 
-    // Returns an object of the source, or null when the source doesn't have it. If the object is only a
-    // reference to another object, returns the other object. Throws a std::exception when the source can't be
-    // read any more, when the content of a stream can't be decrypted, or when the objects would take too much
-    // time or memory. Metadata that can't be decrypted are returned as they are.
+    // Returns an object of the source. Returns null when the source doesn't have the object, or when the
+    // object is too damaged to be read. If the object is only a reference to another object, returns the
+    // other object. Throws a std::exception when the source can't be read any more, when the content of a
+    // stream can't be decrypted, or when the objects would take too much time or memory. Metadata that can't
+    // be decrypted are returned as they are.
     PDFObject* loadIndirectObject(const IndirectObj& reference, bool decrypt);
 
     // Returns the position behind the object that begins at `position`. For a stream, this is the position

@@ -104,8 +104,8 @@ TEST(Tree, WalksAndCounts) {
     EXPECT_EQ(tree.begin(at(tree, 1)), tree.end(at(tree, 1)));
     EXPECT_FALSE(tree.isValid(tree.end()));
 
-    // An iterator over the siblings 2 and 3 has reached its end. A copy that walks in pre-order then begins
-    // at the node 5, behind the siblings and everything below them.
+    // `sibling` walks over the nodes 2 and 3 until it stands behind them. A copy of it that walks in
+    // pre-order then begins at the node 5, which is the first node behind 2, 3 and everything below them.
     PDFIterator sibling(tree.begin(tree.begin()), TREE_SIBLINGS);
     int visited = 0;
     for (; sibling != tree.end(tree.begin()); ++sibling) {

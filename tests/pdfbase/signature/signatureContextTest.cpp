@@ -175,14 +175,14 @@ TEST(SignByteRange, NeedsAPlaceholderWithEnoughRoom) {
         std::int64_t pos;
         bool found;
     } const cases[] = {
-        {"one byte behind the field", bareFile(10, 1), 0, true},
-        {"none", bareFile(10, 0), 0, false},
-        {"first of two keys", two, 9, true},
-        {"key at the very offset", bareFile(10, 5), 10, false},
-        {"only the second key", two, 11, false},
-        {"offset behind the end", bareFile(10, 5), 1 << 20, false},
+        {"one byte behind the placeholder", bareFile(10, 1), 0, true},
+        {"no byte behind the placeholder", bareFile(10, 0), 0, false},
+        {"search begins in front of both keys", two, 9, true},
+        {"search begins at the key, not in front of it", bareFile(10, 5), 10, false},
+        {"search finds only the second key, which has no placeholder", two, 11, false},
+        {"search begins behind the end", bareFile(10, 5), 1 << 20, false},
         {"negative offset", bareFile(10, 5), -1, false},
-        {"empty", "", 0, false},
+        {"empty file", "", 0, false},
     };
     for (const auto& [what, file, pos, found] : cases) {
         SCOPED_TRACE(what);
@@ -291,7 +291,7 @@ TEST(SignByteRange, AddsTheTimeStamp) {
         {"disabled", {false, stamp}, 0, false, ""},
         {"SHA-1", {true, stamp}, 20, true, ""},
         {"SHA-512", {2, stamp}, 64, true, ""},
-        {"hash type 3", {3, stamp}, 20, true, ""},
+        {"SHA-1 for an unknown hash type", {3, stamp}, 20, true, ""},
         {"refused", {true, answer("refused")}, 20, false, noToken},
         {"empty", {true, answer("")}, 20, false, ""},
         {"not DER", {true, answer("no token")}, 20, false, noToken},

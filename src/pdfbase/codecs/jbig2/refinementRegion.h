@@ -11,8 +11,8 @@ struct RefinementParams {
     Bitmap reference;
     std::int64_t shiftX = 0;  // the place of the reference in the new bitmap
     std::int64_t shiftY = 0;
-    // Whether rows may be stored without the pixels around which the reference has only one colour. These
-    // pixels then get that colour.
+    // Whether the data may leave out pixels in some of the rows. In such a row, a pixel is left out when the
+    // reference has only one colour at and around its place. The pixel then gets this colour.
     bool typicalRows = false;
     // The places of the adaptive pixels (see GenericParams): the first is in the new bitmap, the second in
     // the reference. Only template 0 has such pixels.
