@@ -106,7 +106,8 @@ public:
     bool SetEncryptionTD(const B_EncryptionTD& request);
     void reservePKIEncryption();  // drops these requests: the protection of the source stays
     // Sets the page that viewers show first. Its objects stand in front of those of the other pages. With 0,
-    // the output opens at the same page as the source.
+    // the output opens at the same page as the source. A number that no page has isn't refused, and
+    // has the same effect as 0.
     bool SetFirstPage(unsigned int page);
     void SetPageLayout(const PdfCommon::PDFPageLayout& layout);
     void SetPageMode(const PdfCommon::PDFPageMode& mode);

@@ -45,8 +45,8 @@ std::string differences(const std::string& path, const std::string& source, bool
                           : isSeen && pixelsOf(target) != pixels ? "pixels"
                                                                  : "";
             } catch (const QmToolException& error) {
-                // outputDigsign() may refuse signed and damaged documents. The test corpus_sign reports such
-                // documents.
+                // The operation with `onlyProtects` is outputDigsign(). It may refuse signed and damaged
+                // documents, so its refusals don't count as problems.
                 problem = operation.onlyProtects ? "" : "refused " + std::to_string(error.getErrorCode());
             }
             if (!problem.empty()) {

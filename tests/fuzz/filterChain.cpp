@@ -25,7 +25,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         return byte == 255 ? std::numeric_limits<std::int32_t>::max() : std::int32_t{byte};
     };
     PDFFilter chain;
-    // Encoding a picture loses its unused bits, so the result is then not compared with the input.
+    // Fax coding (FILTER_CCITT) loses the unused bits at the end of each row of a picture. So the result
+    // isn't compared with the input when the chain has this filter.
     bool hasPicture = false;
     for (unsigned i = 0; i < count; ++i) {
         FilterContTD filter;

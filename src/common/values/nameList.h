@@ -7,7 +7,7 @@
 
 namespace TrelCommon {
 
-// Splits a constant list at its commas.
+// Splits a list of names, such as "x,y,width", at its commas. The names must be ASCII.
 inline std::vector<icu::UnicodeString> splitNames(std::string_view list) {
     std::vector<icu::UnicodeString> names;
     for (std::size_t start = 0; start <= list.size();) {

@@ -10,13 +10,16 @@ namespace jbig2 {
 
 namespace {
 
-// The pixels of a template. When the adaptive pixels are at their usual places, the pixels of each row stand
-// side by side without gaps.
+// The pixels that make up the context of the decoded pixel, and their bits in this context. When the adaptive
+// pixels are at their usual places, the pixels of each row stand side by side without gaps.
 struct Template {
-    int left;                          // how many pixels of the same row are used; bit 0 is the nearest one
-    int aboveFirst, aboveRight;        // the lowest bit of the row above, and how far right its pixel is
-    int twoAboveFirst, twoAboveRight;  // the same for the second row above
-    int bits;
+    int left;  // how many pixels to the left of the decoded pixel are used; bit 0 is the nearest of them
+    // The lowest bit that belongs to the row above. The pixel of this bit stands `aboveRight` columns to the
+    // right of the decoded pixel.
+    int aboveFirst, aboveRight;
+    // The same for the second row above. When no pixel of that row is used, `twoAboveFirst` equals `bits`.
+    int twoAboveFirst, twoAboveRight;
+    int bits;                  // how many bits the context has
     std::uint32_t typicalRow;  // the context of the bit that marks rows as equal
     std::array<int, 4> adaptiveBits;
     std::array<Offset, 4> adaptive;
