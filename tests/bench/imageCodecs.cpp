@@ -1,5 +1,5 @@
 // Runs a picture codec over files, for scripts/benchmark-codecs:
-//   imageCodecs fax|unfax COLUMNS ROWS OUT FILE...     (Group 4; when ROWS is 0, takes all rows of the data)
+//   imageCodecs fax|unfax COLUMNS ROWS OUT FILE...     (encodes or decodes Group 4; ROWS 0 means all rows)
 //   imageCodecs jpeg|jpeg2000|jbig2 OUT FILE...        (only decodes)
 // The results of all files are written to OUT, one behind the other. Prints the program's peak memory in kB.
 #include <cstdio>

@@ -1,6 +1,7 @@
-// How URIs are opened. For reading, the application's resolver is asked first. When it gives no stream, the
-// URI is opened as a file, as a member of a ZIP archive ("jar:") or as a web address. For writing, the data
-// goes to a new file. This file replaces the old one in releaseOStream(), unless something failed.
+// How URIs are opened. getStream() asks the application's resolver first. When the resolver gives no stream,
+// the URI is opened as a file, as a member of a ZIP archive ("jar:") or as a web address. getGzipStream()
+// opens only files. For writing, the data goes to a new file. releaseOStream() puts the new file in the place
+// of the old one, unless something failed.
 #include <array>
 #include <memory>
 #include <ostream>

@@ -16,9 +16,10 @@
 #include "platform/passwordText.h"
 #include "platform/textEncoding.h"
 
-// Loading reads the whole input before it changes the object. For a certificate that was loaded or found in a
-// store, the object also keeps the DER encoding: isWindowsCert() only checks whether there is one. Saving
-// encodes in memory first, so that nothing is written when the encoding fails.
+// Loading reads the whole input before it changes the object. The object also keeps the DER encoding of its
+// certificate, unless generate() made this certificate or getChain() returned it. isWindowsCert() only checks
+// whether there is such an encoding. Saving encodes in memory first, so that nothing is written when the
+// encoding fails.
 
 namespace PDF_DigSign {
 

@@ -13,10 +13,10 @@ namespace PDF_DigSign {
 class PDFCertImpl;
 class PDFCertWinImpl;
 
-// An X.509 certificate, with its private key when that is known: loaded from a file, found in a store or made
-// by generate(). Copies share their content: a certificate that is loaded into one copy appears in all of
-// them. To keep the old certificate when a load fails, load into a new object first. After success, assign
-// the new object to the old one.
+// An X.509 certificate, with its private key when that is known. The certificate may come from a file, a
+// store or a signature, or generate() may have made it. Copies share their content: a certificate that is
+// loaded into one copy appears in all of them. To keep the old certificate when a load fails, load into a new
+// object first. After success, assign the new object to the old one.
 //
 // Without a certificate every question is answered by false, 0 or an empty text. All texts are in the
 // encoding that narrowEncoding() names (see platform/textEncoding.h). An object and its copies must not be
@@ -34,8 +34,8 @@ public:
     CryptoHandle getPKey() const;
     CryptoHandle getdupX509() const;  // a copy, which the caller frees with X509_free
 
-    // Whether the certificate was loaded from a file or a text, or found in a store. Returns false for a
-    // certificate that generate() made, and for those that getChain() returns.
+    // Returns false for a certificate that generate() made, and for those that getChain() returns. Returns
+    // true for all others, such as those from a file, a store or a signature.
     bool isWindowsCert();
 
     // A failed load leaves the object empty. But the object stays as it was when the input is empty or can't
@@ -51,9 +51,10 @@ public:
     // Makes a new key, and a certificate that is signed with this key and valid from now on. After a failure,
     // the object may be empty. `nameOids` are the types of the name's entries as numeric OIDs; entries of
     // unknown types are left out. `subjectAltName` is as in a configuration of the openssl program, for
-    // example "email:someone@example.com", or empty. `keyType` 1 makes a key of 2048 bits, 2 one of 4096
-    // bits, any other value one of 1024 bits. `keyUsage` 1 permits nonRepudiation and dataEncipherment, 2
-    // these two and digitalSignature, any other value nonRepudiation and digitalSignature.
+    // example "email:someone@example.com", or empty. The key has 2048 bits when `keyType` is 1, 4096 bits
+    // when it is 2, and otherwise 1024 bits. The certificate permits nonRepudiation and digitalSignature.
+    // When `keyUsage` is 1, it permits nonRepudiation and dataEncipherment instead. When `keyUsage` is 2, it
+    // permits all three.
     bool generate(long serial, long validityDays, std::vector<std::string>& nameOids,
                   std::vector<std::string>& nameValues, const std::string& subjectAltName, int keyType,
                   int keyUsage);
@@ -72,8 +73,9 @@ public:
     // `directoryServers` are the beginnings of LDAP addresses, such as "ldap://ldap.example.com/", separated
     // by commas. With `ocspNoNonce` 1, OCSP requests have no nonce.
     //
-    // An issuer may sign its revocation lists with another key than its certificates. Such a list counts only
-    // when one authority has certified both keys, and when `chain` holds the certificate of this authority.
+    // An issuer may have one key for signing certificates, and another key for signing revocation lists. A
+    // list by this other key counts only when one authority has certified both keys. `chain` must then hold
+    // the certificate of this authority, and the user's stores must hold a certificate for the other key.
     //
     // `fetchFlags` has three bits. Bit 0 forbids LDAP. Bit 1 says that this certificate signed a time stamp
     // and that `date` is the date of this time stamp: the certificate is judged as of now, but a revocation

@@ -26,16 +26,17 @@ struct CFontInfo {
     // fonts.
     float wordSpace = 0;
     float charSpace = 0;  // added between characters
-    // Whether the font is embedded, so that people without the font see the text, too. False has no effect
-    // when the first text in this font has embedded it.
+    // Whether the font is embedded, so that people without the font see the text, too. Even if this is false,
+    // the font is embedded when the document's first text in this font embedded it, or when the font lacks a
+    // character of the text.
     bool embed = true;
 };
 
 // Changes the pages of a document, and writes and draws on them. Pages count from 1. Places and sizes are as
 // the reader sees the page: its visible area, turned by its rotation, with the origin at the lower left.
 //
-// A function that returns false has changed nothing: the page or font doesn't exist, or a number is
-// impossible.
+// When an edit returns false, all pages look as before. An edit fails, for example, when the page or the font
+// doesn't exist, or when a number is impossible.
 class PDFPAGES_EXPORT CPDFPageEdit {
 public:
     explicit CPDFPageEdit(PDF_Base::PDFDocument& document);  // the document must outlive this object
@@ -56,8 +57,8 @@ public:
 
     // Writes one line, which begins in the upper left corner of the rectangle and touches its upper edge.
     // `rotation` turns the line clockwise: with 90 degrees, the line begins in the upper right corner and
-    // runs down. Nothing is wrapped or cut off, so measure the text before. Line ends become blanks.
-    // Characters that the font lacks are taken from other installed fonts.
+    // runs down. Nothing is wrapped or cut off, so measure the text first, with getStringWidth(). Line ends
+    // become blanks. Characters that the font lacks are taken from other installed fonts.
     [[nodiscard]] bool WriteString(int page, PDF_Base::Rectangle rectangle, const CFontInfo& font,
                                    int rotation, const char16_t* text);
     // Whether the last string shows a "?" for a character that no installed font has.

@@ -33,7 +33,8 @@ struct SavePlan {
     // Objects that this save adds, or writes in place of the document's own. Null means that the object is
     // left out.
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
-    // Holds the objects that come from other documents, and finds the number for each reference.
+    // Holds the objects that come from other documents. Also finds the number that a reference gets in the
+    // written file.
     std::unique_ptr<ObjectCopier> copier;
     unsigned nextNumber = 1;          // higher than every number in the document and in `replacements`
     bool keepsSourceSecurity = true;  // true also when the source has no security
@@ -42,9 +43,9 @@ struct SavePlan {
 
 // Both functions throw a std::exception when the output is not complete.
 
-// Writes the document as a whole file. `arrangement` decides the order of the objects. Without it, the
-// unchanged objects of the source come first. When something was deleted from the document, objects that it
-// no longer uses are left out.
+// Writes the document as a whole file. `arrangement` decides the order of the objects. Without an
+// arrangement, the unchanged objects of the source come first. When something was deleted from the document,
+// the file gets only the objects that the document still uses.
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement);
 
 // Writes the source as it is, and behind it what was added or changed.

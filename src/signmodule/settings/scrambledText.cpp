@@ -7,9 +7,10 @@
 #include "platform/randomBytes.h"
 #include "signmodule/records/textConversion.h"
 
-// The record that the hexadecimal text stands for has three parts: a byte that tells the number of padding
-// bytes, from 1 to 8; these padding bytes; and the code units of the text, with the low byte first. Each byte
-// is combined with the scrambled byte before it.
+// A scrambled text is a record, written in hexadecimal digits. The record has three parts: a byte that tells
+// the number of padding bytes, from 1 to 8; these padding bytes; and the code units of the text, with the low
+// byte first. Each byte of the record is scrambled by XOR with a key. The key for the first byte is fixed.
+// The key for any other byte is the scrambled byte before it, plus 1.
 
 namespace PdfDigSigSub {
 

@@ -192,8 +192,7 @@ TEST(PageListEditing, RefusesAndLeavesAllAsItWas) {
         const int count = open.document.getPageNum();
         open.document.getPage(1);
         const int listed = open.document.getPageNum();
-        // In the last file, the pages of the first node are lost. Page 1 is then a sound page of another
-        // node.
+        // In the last file, the node 4 has lost its pages. Page 1 is then a sound page of the node 5.
         const bool isPossible = &file == &files[2];
         EXPECT_EQ(open.document.movePage(1, listed), isPossible);
         if (!isPossible) {
