@@ -1,5 +1,5 @@
-// Prints how long the first conversion in a process takes, which also reads the charset tables. Then prints
-// the speed of later conversions, and beside it the speed of the C library's iconv.
+// Prints how long the first conversion takes. This conversion also reads the charset tables. Then prints the
+// speed of later conversions, and beside it the speed of the C library's iconv.
 
 #include <iconv.h>
 

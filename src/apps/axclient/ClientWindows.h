@@ -15,8 +15,8 @@ class WindowedProgram;
 
 namespace quillmark::client {
 
-// Shows messages and dialogs on the user's screen. Qt is started when the first window is needed, because
-// most steps of WynClientCmd need no window.
+// Shows messages and dialogs on the user's screen. Qt is started when the first window is needed, because the
+// console program WynClientCmd usually needs no window.
 class ClientWindows : public ClientUi {
 public:
     // Takes the same arguments as WindowedProgram.
@@ -36,12 +36,12 @@ private:
     std::unique_ptr<certui::WindowedProgram> program_;
 };
 
-// Shows a text in a message box, or in a window that scrolls when the text is long. The text may come from a
+// Shows a short text in a message box, and a long text in a window that scrolls. The text may come from a
 // stranger, so nothing in it counts as markup.
 void showText(QWidget* owner, const std::string& text, const QString& title);
 
-// Returns the text with invisible characters in its long words, such as the name of a host. A window can
-// break a line at these characters.
+// Returns the text with invisible characters inside long words, for example inside the name of a host. A
+// window can break a line at these characters.
 QString wrappable(const std::string& text);
 
 }  // namespace quillmark::client

@@ -30,8 +30,8 @@ bool opensSection(std::u16string_view text, std::u16string_view word) {
     return text.ends_with(u"<![");
 }
 
-// Whether the text may stand between the name or address of a DOCTYPE and its ">": it must be blank, or
-// declarations in brackets.
+// Whether the text may be the last part of a DOCTYPE, in front of the ">". It must be blank, or consist of
+// declarations in brackets, as in "<!DOCTYPE svg [...]>".
 bool isInternalSubset(std::u16string_view text) {
     const auto first = std::find_if_not(text.begin(), text.end(), isBlank);
     const auto last = std::find_if_not(text.rbegin(), text.rend(), isBlank);

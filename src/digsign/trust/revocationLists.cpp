@@ -263,8 +263,8 @@ bool readEntries(std::string_view entries, RevocationList& list) {
     return true;
 }
 
-// Whether this list would name the certificate if it were revoked. Only remembers() considers that the
-// certificate may have expired.
+// Whether this list would name the certificate if it were revoked. Some lists leave out expired certificates:
+// remembers() checks that, not this function.
 bool covers(const X509_CRL& list, const X509& certificate) {
     // An authority may use its key under several names, each with serial numbers of its own.
     if (X509_NAME_cmp(X509_CRL_get_issuer(&list), X509_get_issuer_name(&certificate)) != 0 ||

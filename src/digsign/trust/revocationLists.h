@@ -24,8 +24,8 @@ struct RevocationList {
     quillmark::X509CrlOwner head = nullptr;
     // The entries about certificates that the list's issuer has issued, sorted by serial number.
     std::vector<Entry> entries = {};
-    // Whether the server has just been asked for this list. If the server sent an older list than the stored
-    // one, this is the stored one.
+    // Whether the server has just sent this list. Also true for a stored list when the server has just sent
+    // an older one.
     bool isFetched = false;
 };
 

@@ -1,5 +1,6 @@
-// The time-stamp token in a signature: an RFC 3161 token, which is a SignedData of its own, or bytes that
-// only the library of a commercial service can read.
+// The time-stamp token of a signature. An RFC 3161 token is a SignedData of its own. Other tokens are
+// bytes that only the library of a commercial service can read. A document time stamp is a signature that is
+// itself an RFC 3161 token.
 
 #include <ostream>
 

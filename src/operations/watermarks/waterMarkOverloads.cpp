@@ -1,4 +1,5 @@
-// The members of the toolkit for watermarks, one for each way to name a file and a password.
+// The overloads of addPDFWaterMark() and addImageWaterMark(). They differ in how the caller gives the files
+// and the passwords.
 
 #include "operations/documentFrame.h"
 #include "operations/toolkit.h"

@@ -35,15 +35,17 @@ public:
     };
     Copy& copyOf(PDFDictionary& original, int time) { return copies_[{&original, time}]; }
 
-    // Reads the fields that were added to the form since the last call. Reads all fields again when the
-    // form's list has changed in another way. Call this function before isListed().
+    // Reads the fields that were added to the end of the form's list since the last call. Reads all fields
+    // again when the form has a new list, or when fields were removed from the list. Call this function
+    // before isListed().
     void readForm(PDFDocImpl& document);
     bool isListed(const IndirectObj& field) const { return listed_.contains(field); }
     // Gives the copy of a listed field a name of its own, and remembers the copy as listed.
     void list(PDFDocImpl& document, const PDFIndirect& copy);
 
     std::map<IndirectObj, int> timesAgain;  // how often each page was added again
-    // Copies that were made for another document. The form of their own document doesn't list them.
+    // The copies of fields on pages that were added to another document. The copies are objects of the
+    // document that the pages come from, but the form of that document doesn't list them.
     std::vector<PDFSmartPtr<PDFIndirect>> unlisted;
     SignatureWidgets signatures;
 

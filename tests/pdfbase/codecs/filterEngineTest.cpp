@@ -294,7 +294,8 @@ TEST(MemoryBlock, GrowsInSteps) {
     FtCMemBlockAppend(&block, std::string(3000, 'b').data(), 3000);
     EXPECT_EQ(block.capacity, 25600);
 
-    // The content ends where the last append ends. A rewind keeps the content or drops it.
+    // The content ends where the last append ends. A rewind keeps the content with flag 0, and drops it with
+    // flag 1.
     block.position = 10;
     FtCMemBlockAppend(&block, "xyz", 3);
     EXPECT_EQ(block.length, 13);
