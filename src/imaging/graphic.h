@@ -69,9 +69,9 @@ private:
 };
 
 // A picture file in the format JPEG, PNG, TIFF, GIF or BMP. The first bytes of the file tell the format. The
-// constructors read the whole file; the stream or file isn't needed afterwards. A file that is damaged, cut
-// short or too large isn't loaded, and failure() says why. Damage within the picture data of a JPEG file may
-// go unnoticed, because this data is mostly not decoded.
+// constructors read the whole file; the stream or file isn't needed afterwards. A file isn't loaded when it
+// is too large, or when its picture is damaged or incomplete; failure() then says why. Damage within the
+// picture data of a JPEG file may go unnoticed, because this data is mostly not decoded.
 class QMGRAPHIC_EXPORT GS_Graphic {
 public:
     // The resolution has no effect: sizes are in pixels.

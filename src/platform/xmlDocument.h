@@ -109,7 +109,8 @@ public:
     std::string toBytes(Declaration declaration = Declaration::with) const;
     std::u16string toText(Declaration declaration = Declaration::with) const;
 
-    // Replaces the file as FileReplacement does. Returns false when anything failed.
+    // Writes the document to a file. Returns false when anything failed; an ordinary file at `path` is then
+    // unchanged. The written file gets `mode`. Without `mode`, a replaced file normally keeps its mode.
     [[nodiscard]] bool save(const std::string& path, std::optional<mode_t> mode = std::nullopt) const;
 
 private:

@@ -1,6 +1,7 @@
 // Compares our XML parser with libxml2. There are three documents of 100 MB: records, running text, and one
 // long line of attributes with references such as "&amp;". Each document is read event by event, loaded as a
-// tree, and saved. At the end, the program measures how long it takes to find names that are known already.
+// tree, and saved. At the end, the program measures how long our parser's table of names needs to find names
+// that it already has.
 
 #include <libxml/parser.h>
 #include <libxml/xmlreader.h>

@@ -7,7 +7,7 @@
 #include "forms/acroformEdit.h"
 #include "support/testPki.h"
 
-// An open document, with the steps by which every caller of the library signs it.
+// An open document, with functions for the steps of signing it.
 struct OpenForm {
     explicit OpenForm(const std::string& file, const std::string& password = {});
     OpenForm(const std::string& file, const TestIdentity& recipient);
@@ -32,6 +32,7 @@ struct OpenForm {
 
 void beginSignature(PDF_Acroform::CSigField& field, const TestIdentity& signer = TestPki::signer());
 
-// What pdfsig says about the signatures, in one line for each: "name, whole file: valid" or "name: valid".
-// When a signature isn't valid, its line ends with the words of pdfsig.
+// What pdfsig says about the signatures, in one line for each. The line of a valid signature is "name, whole
+// file: valid" when it covers the whole file, and otherwise "name: valid". When a signature isn't valid, its
+// line ends with the words of pdfsig instead of "valid".
 std::string checkedSignatures(const std::string& file, const std::string& password = {});

@@ -194,9 +194,10 @@ void scoreShiftJis(BlockScan& scan) {
 
 void scoreGbk(BlockScan& scan) {
     scorePairs(scan, gbkSet(), isNotAscii, [](Bytes lead, Bytes trail) {
-        // Each of the last two lines names trail bytes that are always good behind its lead bytes. Only pairs
-        // with other trail bytes get a closer look. This saves time, because the good pairs are frequent when
-        // UTF-8 is read as GBK. The byte 7F isn't good, but texts with control characters never come here.
+        // Each of the last two lines has some lead bytes, and trail bytes that are always good behind them.
+        // Only pairs with other trail bytes get a closer look. This saves time, because the good pairs are
+        // frequent when UTF-8 is read as GBK. The trail byte 7F isn't good, but blocks with control
+        // characters never come here.
         return within(lead, 0xFF, 0x80) | within(trail, 0xFF, 0x3F) |
                ((within(lead, 0xAA, 0xAF) | within(lead, 0xF8, 0xFE)) & ~within(trail, 0x40, 0xA0)) |
                ((within(lead, 0xA1, 0xA9) | within(lead, 0xD7, 0xD7)) & ~within(trail, 0xE5, 0xE9));
@@ -291,7 +292,9 @@ void scoreAscii(BlockScan& scan, EncodingTally& tally) {
 }  // namespace
 
 int scoreBlock(TextEncoding encoding, const TextBlock& block, EncodingTally& tally) {
-    // Most texts have long parts in ASCII. After the first line end, only the length of such a part matters.
+    // In these encodings, every byte of an ASCII text is a good character, and only the first line end has to
+    // be found. When it is known already, an ASCII block is counted without reading it. Most texts have many
+    // such blocks.
     const bool mixesAscii = encoding == TextEncoding::ascii || encoding == TextEncoding::utf8 ||
                             encoding == TextEncoding::eucJp || encoding == TextEncoding::shiftJis ||
                             encoding == TextEncoding::gbk || encoding == TextEncoding::big5 ||

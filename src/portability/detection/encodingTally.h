@@ -27,7 +27,9 @@ struct TextBlock {
 struct EncodingTally {
     std::int64_t good = 0;
     std::int64_t bad = 0;
-    std::uint32_t seen = 0;  // line ends and separators, by their DTCT_ bits
+    // The line ends and separators that were found, as bits such as DTCT_CRLF and DTCT_U2028. Of the line
+    // ends, normally only the first kind is noted.
+    std::uint32_t seen = 0;
 
     // The last bytes of a block when they can't be judged without the next block, for example the first half
     // of a character. They are put in front of the next block.

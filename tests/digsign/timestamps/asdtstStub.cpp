@@ -1,5 +1,6 @@
-// Stands in for the Amano service's library. Its tokens are no real time stamps: each is a SEQUENCE that ends
-// with the SHA-512 of the data. The environment variable VENDOR_STUB chooses what goes wrong.
+// Stands in for the library of Amano's time-stamp service. The tokens of this stand-in are no real time
+// stamps: each is a SEQUENCE that ends with the SHA-512 of the data. The environment variable VENDOR_STUB
+// chooses what goes wrong, for example "refused".
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>

@@ -15,8 +15,9 @@ using namespace PDF_Base;
 
 namespace {
 
-// A document with two pages, which are the objects 3 and 5. Both pages have these entries. The objects 4 and
-// 6 are streams with contents. /Contents can also name the objects 10 to 13.
+// A document with two pages, which are the objects 3 and 5. `entries` is added to both pages, for example
+// "/Contents 4 0 R". The objects 4 and 6 are streams with contents. Object 10 is an array of both streams,
+// and object 11 is a reference to the first one. The objects 12 and 13 refer only to each other.
 PdfBuilder twoPages(const std::string& entries) {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     for (const int number : {3, 5}) {
