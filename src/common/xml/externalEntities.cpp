@@ -83,8 +83,8 @@ bool XmlParserImpl::mayOpen(const UnicodeString& uri) const {
     return mayOpenEverything_ || (ownFolder_ && isBelow(LxUri(*ownFolder_), LxUri(uri)));
 }
 
-// Opens the file of an external entity. Returns false when the file is left out without an error. Throws when
-// the file can't be opened.
+// Opens the file of an external entity. Returns false when the file is left out without an error. Throws for
+// any other file that can't or may not be opened.
 bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entity) {
     if (features_[IGNORE_EXTERNAL_DTD]) {
         return false;

@@ -15,8 +15,9 @@ struct PasswordSetting {
     enum Kind { NOT_GIVEN, TEXT, BYTES, OF_SOURCE };
 
     Kind kind = NOT_GIVEN;
-    // Has at most 32 bytes when `kind` is BYTES. Empty when `kind` is OF_SOURCE: the settings are those
-    // of a document that was opened without this password. An output keeps the password that its source has.
+    // Has at most 32 bytes when `kind` is BYTES. Empty when `kind` is OF_SOURCE: the settings are those of a
+    // document that was opened without this password. An output with these settings gets the password of its
+    // source.
     std::string text;
 };
 

@@ -25,8 +25,8 @@ struct RectTD {
 };
 
 // One page of a document. Its data is in the dictionary that getPageDic() returns. A PDFPage is itself a
-// PDFDictionary, too, but that dictionary stays empty. Getters may copy a value that the page inherits from
-// the page tree into the page's dictionary; this doesn't count as a change.
+// PDFDictionary, too, but that dictionary stays empty. When the page inherits a value from the page tree, a
+// getter may copy this value into the page's dictionary. The copy doesn't count as a change.
 class PDFCORE_EXPORT PDFPage : public PDFDictionary {
 public:
     enum PAGE_BOX_NAME : std::int32_t {
@@ -48,8 +48,8 @@ public:
     // The document that the page was added to by PDFDocument::addPage(); null for other pages.
     PDFDocument* getAddOwner() const { return addOwner_; }
     void setAddOwner(PDFDocument* document) { addOwner_ = document; }
-    // Pages may be added from several documents that hold the same file. This is the first of these
-    // documents, which may be the page's own. Null for a page that wasn't added from another document.
+    // The document that the page was added from. When pages were added earlier from another document with
+    // the same file, it is that document. Null for a page that wasn't added from another document.
     PDFDocImpl* getEqualDoc() const { return equalDoc_; }
     void setEqualDoc(PDFDocImpl* document) { equalDoc_ = document; }
     int getSourceFilePageNo() const { return sourceFilePageNo_; }
@@ -83,8 +83,9 @@ public:
     // Whether the page has a media box, a crop box and resources. Only the first call looks for them.
     bool isGood();
     bool initPage();
-    // Replaces a missing or damaged crop box by a copy of the media box, and a missing media box by a copy of
-    // the crop box. Returns false when the page has no crop box and no usable media box.
+    // Replaces a missing or damaged crop box by a copy of the media box, if the media box is usable. Replaces
+    // a missing media box by a copy of the crop box, if the crop box is usable. Returns false when the page
+    // has no crop box and no usable media box.
     bool repairPage();
 
     PDFNumeric* getRotation();  // null when there is none

@@ -25,9 +25,10 @@ struct KeptStore {
             return;
         }
         certificates = std::make_shared<EncodedCertificates>();
-        // When a file couldn't be read or isn't complete, the store is read again next time: the file may
-        // soon be complete, and the folder doesn't show this change. The store is also read again when it
-        // seems empty. Perhaps the folder couldn't be read, because the program had too many files open.
+        // When a file couldn't be read or isn't complete, the store is read again next time. The file may
+        // soon be complete, but this doesn't change the state of the folder. The store is also read again
+        // when it seems empty. Perhaps the folder couldn't be read, because the program had too many files
+        // open.
         const std::vector<Fingerprint> names = listCertificateFiles(folder);
         bool isComplete = isSettled(present) && !names.empty();
         for (const Fingerprint& fingerprint : names) {

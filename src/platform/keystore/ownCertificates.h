@@ -11,8 +11,8 @@ namespace quillmark {
 class EncodedCertificates;
 
 // All certificates that were in the folders of the user's three stores when this object was made. The
-// system's own list of trusted roots isn't included. Later objects use the certificates that are already
-// decoded, unless the store may have changed.
+// system's own list of trusted roots isn't included. Objects that are made later don't read a store again,
+// unless it may have changed.
 class OwnCertificates {
 public:
     OwnCertificates();

@@ -43,8 +43,8 @@ private:
     };
     std::vector<HuffmanLine> lines_;  // the lines that have codes, in the order of the codes
     std::array<Length, longestPrefix + 1> lengths_{};
-    // Finds the line of a short prefix by the next bits. An element is the line's index in `lines_` plus 1; 0
-    // means that no short prefix fits.
+    // Tells which line the next `quickBits` bits of the data belong to: the line's index in `lines_` plus 1.
+    // 0 means that the line has a longer prefix, or that there is no such line.
     std::array<std::uint16_t, 1 << quickBits> quick_{};
 };
 using SharedTable = std::shared_ptr<const HuffmanTable>;
