@@ -7,8 +7,9 @@
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 
-// Writes a picture as an object. Palette, mask and alpha are objects of their own and come first. The samples
-// come last, because they are moved out of the picture: after an earlier failure, the picture still has them.
+// Writes a picture as an object. Its palette, mask and alpha channel are objects of their own, which are made
+// first. The samples are written last, because they are moved out of the picture. So the picture still has
+// its samples when an earlier step fails.
 namespace PDF_Base {
 
 using PdfCommon::PdfVersion;
@@ -50,7 +51,8 @@ PDFIntArray* invertedDecode(int components) {
     return arrayOf(std::move(ends));
 }
 
-// A stencil has to paint the dark samples, or those that aren't transparent. Returns whether these samples
+// The picture has two colours, and a stencil paints only one of them. When one colour is transparent, the
+// stencil paints the other one. Otherwise it paints the darker one. Returns whether the samples to be painted
 // have the value 1 instead of 0.
 bool paintsWithOne(const GS_RasterImage& image) {
     if (image.getTransType() == 2) {

@@ -63,8 +63,9 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
 
 // --- the widget
 
-// The part of a field's look that is drawn before the text, such as a border that no other entry describes.
-// The result is empty when there is no such part, when it shows nothing, and when it is very long or damaged.
+// The part of a field's look that is drawn before the text, such as a border that the field describes nowhere
+// else. The result is empty when there is no such part, when it shows nothing, and when it is very long or
+// damaged.
 std::string beforeText(const std::string& look) {
     constexpr std::size_t longest = 1 << 12;  // thousands of fields may share one look, and each gets a copy
     constexpr std::array<std::string_view, 11> paints = {"f",  "F", "f*", "S",  "s", "B",
@@ -227,7 +228,7 @@ struct Drawing {
     }
 };
 
-// The drawings of all fields that don't show their value yet; nothing when there is a value that can't be
+// Returns the drawings of all fields that have to be drawn, or nothing when one of the values can't be
 // written.
 std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts& fonts) {
     std::vector<Drawing> drawings;

@@ -14,10 +14,10 @@ namespace PDF_Acroform {
 // signatures anew, and show nothing of them.
 PDFFORMS_EXPORT bool asksForDrawing(PDF_Base::PDFDocument& document);
 
-// When asksForDrawing() is true, draws the text and choice fields that don't show their values yet, and
-// removes /NeedAppearances. Buttons are drawn only when they have no appearance yet. If one of the values
-// can't be written, for example because no installed font has its letters, no field is drawn, and
-// /NeedAppearances stays.
+// When asksForDrawing() is true, draws the fields of the form, and removes /NeedAppearances. Text fields and
+// combo boxes that already show their values aren't drawn again. Buttons and barcodes are drawn only when
+// they have no appearance yet. If one of the values can't be written, for example because no installed font
+// has its letters, no field is drawn, and /NeedAppearances stays.
 PDFFORMS_EXPORT void drawFields(PDF_Base::PDFDocument& document);
 
 }  // namespace PDF_Acroform

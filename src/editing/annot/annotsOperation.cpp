@@ -57,7 +57,8 @@ std::string_view pictureName(const PictureKind& kind, std::string_view name) {
     return {};
 }
 
-// The name of the annotation's picture, without its slash; empty when there is none.
+// Returns the name of the annotation's picture without the slash, or an empty text when the annotation names
+// no picture.
 std::string storedName(const PDFAnnotation& annotation) {
     const char* const name = annotation.getName();
     return name && *name == '/' ? name + 1 : std::string();
@@ -206,10 +207,11 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
     return true;
 }
 
-// Writes a record that belongs to annotations of these types. When `types` holds only one type, the
-// annotation gets this type. Otherwise the annotation gets the type in the base data that was set. When no
-// base data was set, or `types` doesn't hold the type there, the annotation keeps its present type. Returns
-// false when `types` doesn't hold the present type either, or when writing fails.
+// Writes a record that belongs to annotations of these types. The annotation gets:
+// - the only type, when `types` holds just one
+// - else the type that the caller chose with setBaseData(), when `types` holds it
+// - else the type that it has already, when `types` holds it
+// Returns false when none of these cases applies, or when writing fails.
 bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types,
                                          const std::function<void()>& writeKind) {
     if (!isAlive()) {

@@ -52,11 +52,13 @@ public:
     bool getTextData(TextAnnot& data) const;
     bool getStampData(StampAnnot& data) const;
     bool getLinkData(LinkAnnot& data) const;
-    // False when there is no file specification. A file that is missing or damaged has no content stream.
+    // Returns false when there is no file specification. When the file itself is missing or damaged,
+    // `contentStream` is null.
     bool getFAttachData(AnnotFAttach& data) const;
 
-    // The calls for markings and figures work in the same way. Where several types share a record, such as
-    // squares and circles, the type in the base data decides.
+    // The calls for markings and figures work in the same way. When several types share a record, such as
+    // squares and circles, choose the type with setBaseData() first. Without this choice, the set call fails
+    // unless the annotation has one of these types already.
     [[nodiscard]] bool setTextMarkUpData(const TextMarkUpAnnot& data);
     bool getTextMarkUpData(TextMarkUpAnnot& data) const;
     [[nodiscard]] bool setInkData(const InkAnnot& data);

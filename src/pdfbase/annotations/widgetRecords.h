@@ -76,7 +76,7 @@ struct PDFCORE_EXPORT PL_ColorTD {
         : type(kind), c1(first), c2(second), c3(third), c4(fourth) {}
 
     bool operator<(const PL_ColorTD& other) const;
-    bool operator!=(const PL_ColorTD& other) const;  // always true for a kind that isn't listed above
+    bool operator!=(const PL_ColorTD& other) const;  // always true when PL_ColorType doesn't list the type
 };
 
 enum PL_LineType : std::int32_t {};
@@ -96,7 +96,7 @@ struct PDFCORE_EXPORT PL_LineTD {
     bool operator!=(const PL_LineTD& other) const;
 };
 
-// Bits that say which of the lines `line1` to `line3` a font uses.
+// Bits that say which of its lines a PL_uFontTD uses: `line1`, `line2` or `line3`.
 enum PL_Font_Type : std::int32_t { FONT_LINE_1 = 0x10, FONT_LINE_2 = 4, FONT_LINE_3 = 8 };
 
 struct PDFCORE_EXPORT PL_uFontTD {

@@ -24,8 +24,8 @@ private:
     std::string bytesOf(const icu::UnicodeString& text) const;
 };
 
-// A TrueType font that isn't embedded. The document only names the font, and a viewer uses the font of this
-// name on its own computer.
+// A font that isn't embedded. It has TrueType outlines, or CFF outlines without glyph names. The document
+// only names the font, and a viewer uses the font of this name on its own computer.
 class TrueTypeFont : public SimpleFont {
 public:
     // Throws a std::invalid_argument when `embed` is true: a TrueType font can only be embedded as a CJKFont.

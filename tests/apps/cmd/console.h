@@ -11,7 +11,7 @@
 #include "support/temporaryFolder.h"
 #include "support/userStores.h"
 
-// A user without settings in an empty folder of his own, who gives commands to the program.
+// Runs the program for a user who has no settings and no certificates. The user's folder is empty at first.
 struct Console {
     TemporaryFolder folder;
     UserStores stores;

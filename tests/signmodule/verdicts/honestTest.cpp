@@ -38,7 +38,8 @@ std::string element(int tag, const std::string& content) {
     for (std::size_t rest = content.size(); rest > 0; rest >>= 8) {
         length.insert(length.begin(), static_cast<char>(rest));
     }
-    const std::size_t first = content.empty() ? 0 : 0x80 + length.size();  // 0x80 alone tells of no length
+    // An empty element has the length byte 0, because 0x80 would mean an unknown length.
+    const std::size_t first = content.empty() ? 0 : 0x80 + length.size();
     return std::string(1, static_cast<char>(tag)) + static_cast<char>(first) + length + content;
 }
 
@@ -139,8 +140,8 @@ TEST_F(HonestSignatures, OfPdfBox) {
     }
 }
 
-// PDFBox fills the room for the signature with encrypted zeros. Those that the signature doesn't replace stay
-// behind it.
+// PDFBox fills the room for the signature with zeros, encrypts them, and then writes the signature over the
+// first of them. So the signature is followed by bytes that aren't zeros.
 TEST_F(HonestSignatures, OfPdfBoxInProtectedDocuments) {
     writeFile(folder.file("in.pdf"), plain);
     writeFile(folder.file("key.p12"), makePkcs12(TestPki::signer(), "secret", {&TestPki::intermediate()}));
