@@ -84,7 +84,7 @@ public:
     // The next four write nothing when the value is out of range.
     void setLineCap(int style);
     void setLineJoin(int style);
-    void setMiterLimit(float limit);
+    void setMiterLimit(float limit);  // has to be above 1
     void setFlatness(float flatness);
     void setLineDash(float phase);  // a solid line
     void setLineDash(float on, float phase);
@@ -117,7 +117,8 @@ public:
     // lowest byte of an integer component is used. A colour with equal red, green and blue is written as a
     // gray.
 
-    void setColorFill(const Color& color);  // "no colour" gives black
+    // These two functions set black when color.isNULL() is true.
+    void setColorFill(const Color& color);
     void setColorStroke(const Color& color);
     void setRGBColorFill(int red, int green, int blue);
     void setRGBColorStroke(int red, int green, int blue);
@@ -134,7 +135,8 @@ public:
     void resetRGBColorStroke() { resetGrayStroke(); }
     void resetCMYKColorFill();
     void resetCMYKColorStroke();
-    void outputColorNumbers(const Color& color, float tint);  // writes no operator; the tint has no effect
+    // Writes red, green and blue without an operator, even when the colour is a gray. The tint has no effect.
+    void outputColorNumbers(const Color& color, float tint);
     static bool compareColors(const Color& first, const Color& second) { return first.equals(second); }
 
     // --- shapes (shapes.cpp). rectangle(box) and drawTextField() paint at once. The other functions make a
@@ -199,8 +201,8 @@ public:
 
     // Places an object with this matrix. Throws for an object of another document.
     void addTemplate(PDFTemplate* object, float a, float b, float c, float d, float e, float f);
-    // Places an object in its own size, with its lower left corner at this point. A picture without width and
-    // height gets one point for each pixel.
+    // Places an object in its own size, with its lower left corner at this point. A picture has the size that
+    // was set with setWidth() and setHeight(). When neither was called, it gets one point for each pixel.
     void addTemplate(PDFTemplate* object, float x, float y);
     // Places an object so that it fills the target; swapped corners mirror it.
     void addTemplate(PDFTemplate* object, float x1, float y1, float x2, float y2);
@@ -236,7 +238,7 @@ private:
         double lineWidth = 1;
         int textMode = 0;
     };
-    // The position of the next text. The matrix still has to be applied to the distances.
+    // The position of the next text. `matrix` still has to be applied to the other members.
     struct TextPosition {
         std::array<double, 6> matrix = {1, 0, 0, 1, 0, 0};  // the matrix of the line, as the viewer has it
         double shownX = 0;  // the distance from the origin of the matrix to the end of the shown text

@@ -22,7 +22,7 @@ enum PassWordTypeOU : std::int32_t {
     PASSWORD_OWNER_NO_USER = 2,   // the owner's; there is no user password
     PASSWORD_OWNER = 3,           // the owner's; there is a user password, too
     PASSWORD_USER = 4,            // the user's, which is not the owner's
-    PASSWORD_WRONG = 5,           // neither of the two; a user password is needed
+    PASSWORD_WRONG = 5,           // neither of the two, so the document doesn't open
     PASSWORD_WRONG_NO_USER = 6,   // not the owner's; there is no user password, so the document opens
     PASSWORD_USER_AND_OWNER = 7,  // both are the same
     PASSWORD_NOT_TESTED = 8,      // the document isn't encrypted, or is protected for recipients
@@ -57,7 +57,9 @@ struct DocumentKey {
 
 struct Recipient {
     CryptoHandle certificate;
-    std::int32_t permissions;  // see PDF_Base::recipientPermission()
+    // The recipient's rights: the bits of /P, with the four bytes in reverse order. The function
+    // PDF_Base::recipientPermission() reverses them.
+    std::int32_t permissions;
 };
 
 enum EncryptionMethod : std::int32_t { METHOD_RC4 = 1, METHOD_AES = 2, METHOD_NONE = 3 };

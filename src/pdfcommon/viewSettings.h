@@ -34,8 +34,8 @@ struct ViewPreference {
     bool centerWindow = false;
     bool displayDocTitle = false;
     bool rightToLeft = false;
-    // 0 UseNone, 1 UseOutlines, 2 UseThumbs, 3 UseOC, 4 UseAttachments; any other value means that none is
-    // given. These are not the codes of PDFPageMode.
+    // 0 UseNone, 1 UseOutlines, 2 UseThumbs, 3 UseOC, 4 UseAttachments. These are not the codes of
+    // PDFPageMode. With any other value, no mode is written into the document.
     std::int32_t nonFullScreenPageMode = 0;
 };
 static_assert(sizeof(ViewPreference) == 12);
@@ -63,8 +63,9 @@ struct URIEntry {
 struct ViewRequest {
     std::optional<PDFPageLayout> pageLayout = {};
     std::optional<PDFPageMode> pageMode = {};
-    std::optional<ViewPreference> preference = {};  // entries that ViewPreference lacks don't change
-    std::optional<int> firstPage = {};              // has no effect when there is no such page
+    // Preferences of the document that have no member in ViewPreference, such as /PrintScaling, stay.
+    std::optional<ViewPreference> preference = {};
+    std::optional<int> firstPage = {};  // has no effect when there is no such page
     std::optional<DisplayPos> displayPosition = {};
     std::optional<std::string> baseUri = {};
 };

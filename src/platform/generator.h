@@ -20,7 +20,8 @@ inline void writeGenerated(const std::string& path, std::string_view content) {
     }
 }
 
-// The main() of such a program. `usage` begins with the program's name; `work` may throw.
+// Does the work of main() in a program that makes sources or tables, and returns the exit code. `usage`
+// begins with the program's name. `work` may throw a std::exception.
 template <typename Work>
 int generate(int argumentCount, int wantedCount, const char* usage, Work work) {
     if (argumentCount != wantedCount) {

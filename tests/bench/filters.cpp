@@ -1,5 +1,6 @@
-// Measures filters with 100 MB of text that looks like the contents of pages. The Flate filter is compared
-// with zlib alone. Of the LZW filter, only decoding is measured.
+// Measures filters with 100 MB of text that looks like the contents of pages. The functions of zlib are
+// measured, too, so that the Flate filter can be compared with them. Of the LZW filter, only decoding is
+// measured.
 
 #include <zlib.h>
 
@@ -108,7 +109,9 @@ int main() {
         return encodeFilter(text, filterOf(FILTER_FLATE), false, output) == 0 && output.take() == packed;
     });
     measure("zlib uncompress", [&] {
-        Bytes unpacked(total);  // measured, too, because the Flate filter also allocates its output
+        // The memory is allocated here and not before, because the Flate filter also allocates its output
+        // while it is measured.
+        Bytes unpacked(total);
         length = total;
         return uncompress(unpacked.data(), &length, packed.data(), packed.size()) == Z_OK && unpacked == text;
     });

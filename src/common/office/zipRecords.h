@@ -16,7 +16,7 @@ constexpr std::size_t directoryRecordSize = 46;
 // Returns the number of bytes that could be read.
 std::size_t readRecord(std::istream& stream, std::span<std::uint8_t> bytes);
 
-// Both functions also work after the end was reached, but not when the stream has badbit.
+// moveTo() and lengthOf() also work after the end was reached, but not when the stream has badbit.
 bool moveTo(std::istream& stream, std::int64_t position);
 std::int64_t lengthOf(std::istream& stream);  // moves to the end; -1 on failure
 

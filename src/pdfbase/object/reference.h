@@ -8,8 +8,8 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// The number and the generation of an object. Maps of objects have it as their key. It is ordered by number,
-// then by generation.
+// The number and the generation of an object. Maps of objects use this pair as their key. Pairs are ordered
+// by number, then by generation.
 struct IndirectObj {
     unsigned number = 0;
     unsigned generation = 0;

@@ -63,7 +63,8 @@ TEST_F(EncryptionSignature, DigestOfTheSignatureValue) {
     EXPECT_FALSE(signature.createNonce(161));
 }
 
-// Whatever is embedded, openssl still reads the signature, and the newest token counts.
+// Only a token that is exactly one ASN.1 sequence is embedded. It replaces the earlier token. The openssl
+// program can still read the signature.
 TEST_F(EncryptionSignature, TokensAreWholeSequences) {
     ASSERT_EQ(signature.signData("abc", 3, 1), 1);
     const std::string own = "\x30\x03\x02\x01\x07", other = "\x30\x03\x02\x01\x08";
