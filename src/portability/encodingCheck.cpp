@@ -10,8 +10,9 @@
 #include "portability/codecSteps.h"
 #include "portability/encodingScores.h"
 
-// How the charset is found: an XML declaration decides it, else a byte-order mark, else the scores of the
-// encodings. Then the line ends are counted, in units of the encoding that was found.
+// How the charset is found: an XML declaration decides it, else a byte-order mark, else the scores, which
+// tell how well the text fits each encoding. Then the line ends are counted, in units of the encoding that
+// was found.
 
 namespace quillmark {
 

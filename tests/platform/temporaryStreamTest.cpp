@@ -67,7 +67,7 @@ TEST(TemporaryStream, HoldsAWholeSourceOrNothing) {
             stream.read(read.data(), std::ssize(read));
             EXPECT_EQ(stream.bad(), breaks);
             EXPECT_EQ(stream.gcount(), breaks ? 0 : static_cast<std::streamsize>(size));
-            EXPECT_EQ(stream.failure(), "") << "its own place is all right";
+            EXPECT_EQ(stream.failure(), "") << "the bytes could be stored, even if the source broke off";
         }
     }
 }

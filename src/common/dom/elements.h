@@ -4,8 +4,9 @@
 
 namespace TrelCommon {
 
-// An element that doesn't store its namespace. The namespace is looked up by the element's prefix, in the
-// declarations on the element and on those around it.
+// An element that doesn't store its namespace. The namespace is looked up by the element's prefix. It comes
+// from a declaration on the element or on an ancestor, or from an ancestor that has the same prefix and
+// stores its namespace.
 class Element final : public LxElement {
 public:
     TRELCOMMON_TYPE(Element, LxElement, 0xD27D366C)
@@ -42,9 +43,9 @@ private:
     LxName localName_;
 };
 
-// Returns the same as element.getNamespaceUri(), which may have to search all ancestors. `namespaceOfParent`
-// is the namespace of `parent`. An element with the same prefix usually has the same namespace, and then no
-// search is needed. `parent` may be null.
+// Returns the same as element.getNamespaceUri(), which may have to search all ancestors. `parent` is the
+// element's parent, and `namespaceOfParent` is the parent's namespace. When both elements have the same
+// prefix, they usually have the same namespace, and no search is needed. `parent` may be null.
 LxName namespaceBelow(const LxNode& element, const LxNode* parent, LxName namespaceOfParent);
 
 }  // namespace TrelCommon

@@ -19,9 +19,11 @@
 // A certificate that names no addresses for questions about its revocation counts as not revoked. For all
 // others, the OCSP responders are asked first, one after the other, until one gives a usable answer. They
 // can't be asked when the caller gives no issuer. Without a usable answer, the newest revocation list
-// decides. When no list can be used either, the result is "could not be checked", never "not revoked". Only
-// delta lists may be missing, because a complete list is valid without them, and many authorities name an
-// address for delta lists that nobody outside can reach.
+// decides. When no list can be used either, the result is "could not be checked", never "not revoked".
+//
+// Some authorities also have delta lists, which tell what has changed since a complete list was made. Delta
+// lists may be missing, because a complete list is valid without them, and many authorities name an address
+// for delta lists that nobody outside can reach.
 
 namespace PDF_DigSign {
 
@@ -94,8 +96,9 @@ struct IssuerLists {
     ListCache cache;
     bool allowLdap;
     const std::string& servers;
-    // Whether `issuer` has another key than the key that signed the certificates in question. Some lists by
-    // such a key are only about certificates that the same key has signed.
+    // Whether the authority signed the certificate in question with another key than that of `issuer`. Lists
+    // by the key of `issuer` may then be about other certificates only. So a list counts only when it states
+    // its own address, and the certificate names this address for its lists.
     bool isOtherKey = false;
 
     // The verdict of `judge` on the newest useful list. Kept lists are looked at first. When none of them is

@@ -21,7 +21,8 @@ bool isOneOf(PassWordTypeOU state, States... states) {
     return ((state == states) || ...);
 }
 
-// Return the functions that do the work of getFileInfoSimple() and getFileInfo(). readDocument() calls them.
+// readSimply() and readAll() return functions that readDocument() calls. The function from readSimply() does
+// the work of getFileInfoSimple(), and the function from readAll() does that of getFileInfo().
 auto readSimply(QmToolkit& toolkit, QmFileInfo& info) {
     return [&](InputDocument& document, const std::string& password) {
         toolkit.getFileInfoSimpleSub(document.fromStart(), password, static_cast<int>(password.size()), info);
@@ -111,7 +112,7 @@ void describe(const SharedDocument& document, QmFileInfo& info) {
         fresh.haveOpenOwnerPassword =
             isOneOf(document->passwordState(), PdfCommon::PASSWORD_OWNER_NO_USER, PdfCommon::PASSWORD_OWNER);
         fresh.webOptimize = source.PDFIsLinearized();
-        // Versions after 1.7 count as unknown, because no output can have them.
+        // A version after 1.7 gives VERSION_OF_SOURCE, because PDF_VERSION_TYPE has no value for it.
         fresh.pdfVersion = static_cast<PDF_VERSION_TYPE>(PdfCommon::versionIn(summary.version));
         record = fresh;
         readSettings(source, info);

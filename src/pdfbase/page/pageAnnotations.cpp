@@ -198,9 +198,9 @@ void PDFPage::eraseListed(PDFObjectArray& array, const std::list<PDFAnnotation*>
         }
         dictionary->clear();
     }
-    // The search ends when all wanted elements are found. So the rest of a long array isn't read each time
-    // when a caller deletes all annotations one by one, beginning with the first. But when /Annots names an
-    // annotation twice, the whole array is searched.
+    // The search ends when all elements to be erased are found. So the rest of a long array isn't read each
+    // time when a caller deletes all annotations one by one, beginning with the first. But when /Annots names
+    // an annotation twice, the whole array is searched.
     std::size_t wanted = references.size() + directOnes.size();
     auto& elements = array.elements;
     std::size_t kept = 0;

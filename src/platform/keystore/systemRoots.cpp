@@ -15,7 +15,7 @@ namespace quillmark {
 namespace {
 
 struct RootsFile {
-    FileState state;  // differs from that of every file until the certificates are read
+    FileState state;  // the file's state when it was read; empty when it couldn't be opened
     EncodedCertificates certificates;
     std::shared_ptr<const CertificateMap> all = nullptr;  // null until somebody has asked for all of them
 };

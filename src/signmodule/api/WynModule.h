@@ -67,9 +67,9 @@ public:
 
     // Makes the fields, signs the field `fieldName`, and applies the output setting. When `fieldCount` is 0
     // and `signInfo.sigField` has a name, this field is made. When only one field is made, it is signed even
-    // without `fieldName`. Nothing is signed when `signInfo` is null, when its signType is 0, or when both
-    // `certInfo` and a field to sign are missing. In all other cases, the call fails when one of these two is
-    // missing.
+    // without `fieldName`. Nothing is signed when `signInfo` is null or its signType is 0. Otherwise, signing
+    // needs `certInfo` and a field to sign. When only one of them is missing, the call fails. When both are
+    // missing, nothing is signed.
     WynErrCode addDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                          int fieldCount, const WynSigField* fields, const WynWString* fieldName,
                          const WynSignInfo* signInfo, const WynCertInfo* certInfo, unsigned int flags) const;
@@ -132,7 +132,8 @@ public:
                              const WynCertInfo* key) const;
     WynErrCode getFieldNum(std::istream& input, int version, const char* password,
                            const WynCertInfo* key) const;
-    // Returns what a certification permits (1 to 3), or 0 for an ordinary signature.
+    // Returns what may change after a certification: 1 nothing, 2 forms, 3 also annotations. Returns 0 for an
+    // ordinary signature.
     WynErrCode getMdpPermission(std::istream& input, int version, const char* password,
                                 const WynCertInfo* key) const;
     WynErrCode signatureCertNames(std::istream& input, int version, WynCertNames& names, const char* password,

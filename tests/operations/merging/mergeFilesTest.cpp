@@ -123,8 +123,8 @@ TEST(MergeFiles, JoinsDocumentsAgainAndAgain) {
     EXPECT_EQ(protectionOf(file, ""), "plain");
 }
 
-// An invoice has its data in an attached file, which the protection covers, too. A document that is merged
-// twice brings its attached files once.
+// An invoice has its data in an attached file. When the merged document gets a password, the attached file is
+// encrypted, too. A document that is merged twice brings its attached files once.
 TEST(MergeFiles, KeepsAttachedFiles) {
     PdfBuilder invoice = textPages("A", 2);
     invoice.objects[1] =
@@ -319,11 +319,11 @@ TEST(MergeFiles, TellsWhyAnInputCantBeRead) {
     }
 }
 
-// Merging ends a signature, but a stamp with its picture stays on the page. The field doesn't stay, because
-// viewers may draw over an empty signature field.
+// Merging removes a signature. Its field is removed, too, because viewers may draw over an empty signature
+// field. In their place, a stamp annotation shows the picture of the signature.
 TEST(MergeFiles, EndsSignaturesButKeepsTheirPictures) {
-    // The second document has two signature fields, "Sig" and "Free". The signature is in "Sig". The widget
-    // of this field is an object of its own, and has no /Parent.
+    // This document has two signature fields, "Sig" and "Free". Only "Sig" is signed. The widget of "Sig" is
+    // an object of its own, and has no /Parent.
     PdfBuilder nested = textPages("N", 1);
     nested.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[80 0 R]>>>>";
     nested.objects[80] = "<</T(Up)/Kids 86 0 R>>";

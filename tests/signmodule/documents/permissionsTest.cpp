@@ -134,17 +134,18 @@ TEST_F(Permissions, AreNoReasonWhereAPasswordIsMissing) {
         const char* reason;
     } cases[] = {
         {"no password", forBoth, u"", u"", "The document needs a password."},
-        {"the user's alone", forBoth, u"user", u"", "signing it takes both."},
-        {"the user's as the owner's", forBoth, u"", u"user",
+        {"only the user's password", forBoth, u"user", u"", "signing it takes both."},
+        {"the user's password, given as the owner's", forBoth, u"", u"user",
          "The password isn't that of the document's owner."},
-        {"both", forBoth, u"user", u"owner", nullptr},
-        {"a wrong one of the owner", forOwner, u"", u"wrong", "isn't that of the document's owner."},
-        {"a new one of the user", forOwner, u"new", u"", "a new password takes that of its owner."},
-        {"the only one as the owner's", forAll, u"", u"same", "give it as that of the user."},
-        {"the only one", forAll, u"same", u"", nullptr},
-        {"a form to be filled in", formWith(3, -44), u"", u"", "forbid new fields. An empty one"},
-        {"a form that is closed", formWith(3, -3904), u"", u"",
-         "The document's permissions forbid the change."},
+        {"both passwords", forBoth, u"user", u"owner", nullptr},
+        {"a wrong password for the owner", forOwner, u"", u"wrong", "isn't that of the document's owner."},
+        {"a new password for the user, without the owner's", forOwner, u"new", u"",
+         "a new password takes that of its owner."},
+        {"the document's only password, given as the owner's", forAll, u"", u"same",
+         "give it as that of the user."},
+        {"the document's only password, given as the user's", forAll, u"same", u"", nullptr},
+        {"permission to fill in forms only", formWith(3, -44), u"", u"", "forbid new fields. An empty one"},
+        {"no permissions", formWith(3, -3904), u"", u"", "The document's permissions forbid the change."},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.what);
