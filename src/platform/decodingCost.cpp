@@ -44,11 +44,14 @@ std::int64_t costOfNumber(std::int64_t bytes) {
 }
 
 // The cost of the elements in `der`. When an element contains bytes that are no valid encoding, counting ends
-// for this element. That is no error, because libcrypto keeps some such bytes as they are. `relativeNames`
-// grows by the number of revocation lists whose place is named relative to an issuer. Such a name is an
-// element [1] within [0]. With `isKey`, the cost of calculating with the numbers in `der` is added.
+// for this element. That is no error, because libcrypto keeps some such bytes as they are. With `isKey`, the
+// cost of calculating with the numbers in `der` is added.
+//
+// A certificate may give the place of its revocation list as a name relative to the issuer's name.
+// `relativeNames` grows by the number of such names. Each of them is an element with the tag [1] at the start
+// of an element with the tag [0].
 std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames, bool isKey = false) {
-    // When a key describes its curve by numbers instead of a name, these bytes stand in front of them.
+    // When a key describes its curve by numbers instead of a name, these bytes stand in front of the numbers.
     constexpr std::string_view field = "\x2A\x86\x48\xCE\x3D\x01";
     constexpr std::int64_t ownCurve = 20'000, key = 1'000;
     std::int64_t cost = 0;
@@ -138,7 +141,7 @@ std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key) {
 }
 
 bool mayDecode(std::string_view der) {
-    // Long data may have one element for every 4 bytes. The elements of revocation lists are longer.
+    // Long data is accepted when it has at most one element for every 4 bytes. Revocation lists have fewer.
     constexpr std::int64_t elementSize = 4;
     return decodingCost(der) <= std::max(mostDecodingCost, std::ssize(der) / elementSize);
 }

@@ -16,8 +16,8 @@ namespace quillmark {
 // nobody uses the key.
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(std::string_view der);
 
-// The cost of decoding a private key and of signing with it. Where the key has parameters, libcrypto also
-// calculates the public key from them.
+// The cost of decoding a private key and of signing with it. To decode a DSA or DH key, libcrypto also
+// calculates the public key. This cost is included.
 QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key);
 
 // mayDecode() tells whether libcrypto may decode these bytes. Always call it before decoding bytes from
@@ -25,9 +25,9 @@ QUILLMARK_PLATFORM_EXPORT std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& k
 constexpr std::int64_t mostDecodingCost = 4'000'000;
 QUILLMARK_PLATFORM_EXPORT bool mayDecode(std::string_view der);
 
-// The limit for an answer that tells of revocations or holds a time stamp. It is lower than mostDecodingCost,
-// since a document may have hundreds of signatures, and each needs its own answer. Real answers, which hold a
-// few certificates, need a twentieth of this limit.
+// The limit for an OCSP answer or a time stamp from a server. It is lower than mostDecodingCost, since a
+// document may have hundreds of signatures, and each needs its own answers. Real answers, which hold a few
+// certificates, need a twentieth of this limit.
 constexpr std::int64_t mostCostOfAnswer = 300'000;
 
 // Decodes a certificate. Null when the bytes are no certificate, or when decoding them costs too much.

@@ -92,8 +92,8 @@ TEST(HostileFiles, EndQuickly) {
     }
 }
 
-// Thousands of objects are nothing but a reference to the same array, which is read again for each of them
-// before anything is written.
+// Many objects consist only of a reference to the same long array. The linearizer reads this array again for
+// each of them. So it accepts 10 such objects, but refuses a file with 20,000.
 TEST(HostileFiles, NameOneArrayVeryOften) {
     for (const auto& [times, isWritten] : {std::pair(10, true), {20'000, false}}) {
         PdfBuilder builder = PdfBuilder::withPages(1);

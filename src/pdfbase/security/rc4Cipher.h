@@ -7,8 +7,9 @@
 
 namespace PDF_Base {
 
-// The RC4 cipher; encrypting and decrypting are the same. Data may come in pieces: each call of the first
-// crypt() goes on where its last call ended. Without a key, or with an empty key, the data stay as they are.
+// The RC4 cipher; encrypting and decrypting are the same. Data may come in pieces: each call of
+// crypt(buffer, length) goes on where the call before it ended. Without a key, or with an empty key, the data
+// stay as they are.
 class PDFCORE_EXPORT RC4Cipher {
 public:
     RC4Cipher() = default;

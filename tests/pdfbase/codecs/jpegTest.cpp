@@ -96,7 +96,7 @@ TEST(Jpeg, DecodesLikeOthers) {
         const Decoded decoded = decode(FtCDctDecode, file);
         EXPECT_EQ(decoded.result, 0);
         EXPECT_EQ(decoded.colorSpace, one.colorSpace);
-        // djpeg ends with 2 when it has warned of missing data.
+        // The exit code of djpeg is 2 when it has warned of missing data.
         const std::string expected =
             runPipeline({{"sh", "-c", "djpeg -pnm $0 2>/dev/null || true", "@in"}}, file);
         EXPECT_TRUE(decoded.samples == samplesOf(expected)) << one.what;
@@ -164,8 +164,8 @@ TEST(Jpeg, RefusesWhatItCannotDo) {
 
 TEST(Jpeg2000, DecodesLikeOthers) {
     constexpr int columns = pictureColumns, rows = pictureRows;
-    // `raw` holds samples without a header, as OpenJPEG reads and writes them. In samples of two bytes, it
-    // reads the higher byte first, but writes the lower one first.
+    // `raw` holds samples without a header, as OpenJPEG reads and writes them. In samples of two bytes,
+    // OpenJPEG reads the higher byte first, but writes the lower one first.
     const auto planes = [](const Bytes& samples) { return std::string(samples.begin(), samples.end()); };
     const std::string raw = planes(ramps(columns * 2, rows, 4));
     const struct {
@@ -177,16 +177,16 @@ TEST(Jpeg2000, DecodesLikeOthers) {
     } cases[] = {
         {"grey", 1, 8, false, ""},
         {"colours", 3, 8, false, ""},
-        {"with alpha, or for print", 4, 8, false, ""},
-        {"12 bits", 1, 12, false, ""},
-        {"12 bits of colours", 3, 12, false, ""},
-        {"16 bits", 1, 16, false, ""},
-        {"16 bits of colours", 3, 16, false, ""},
-        {"16 bits of 4", 4, 16, false, ""},
-        {"signed", 1, 8, true, ""},
-        {"signed, 12 bits", 3, 12, true, ""},
-        {"small components", 3, 8, false, "@2x2:1x1:2x1"},
-        {"differently small ones", 3, 8, false, "@1x1:1x2:3x3"},
+        {"four components", 4, 8, false, ""},
+        {"grey, 12 bits", 1, 12, false, ""},
+        {"colours, 12 bits", 3, 12, false, ""},
+        {"grey, 16 bits", 1, 16, false, ""},
+        {"colours, 16 bits", 3, 16, false, ""},
+        {"four components, 16 bits", 4, 16, false, ""},
+        {"grey, signed", 1, 8, true, ""},
+        {"colours, signed, 12 bits", 3, 12, true, ""},
+        {"colours, the first and third with fewer samples", 3, 8, false, "@2x2:1x1:2x1"},
+        {"colours, the second and third with fewer samples", 3, 8, false, "@1x1:1x2:3x3"},
     };
     for (const auto& one : cases) {
         const std::string bits = std::to_string(one.bits);

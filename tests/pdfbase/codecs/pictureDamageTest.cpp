@@ -39,8 +39,8 @@ Bytes damaged(const Bytes& data, std::mt19937& random) {
 
 }  // namespace
 
-// Whatever the data says, decoding ends soon and within its limit. When the test is built with sanitizers,
-// they also find wrong accesses to memory.
+// However the data is damaged, decoding ends soon and gives at most 16 MB. When the test is built with
+// sanitizers, they also find wrong accesses to memory.
 TEST(DamagedPictureData, EndsSoonWithACode) {
     const DotPicture page = drawnPage(100, 60);
     FilterContTD fax;
