@@ -50,7 +50,7 @@ void round(Number& number, std::size_t decimals) {
 }
 
 // The arguments of a script that is one call of the function: "AF...(1, "EUR", true);" gives 1, EUR and true.
-// The result is empty for all other scripts.
+// The result is empty for all other scripts, and when an argument has an escape that isn't like "\u20AC".
 std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16string_view function) {
     constexpr std::u16string_view blanks = u" \t\r\n";
     script.remove_prefix(std::min(script.find_first_not_of(blanks), script.size()));

@@ -12,7 +12,8 @@
 
 // Records for the annotations of a page, for writing and for reading them. Places are given as viewers show
 // the page, which may be turned and cropped. They are in points of 1/72 inch from the lower left corner of
-// what is shown. The texts of the type std::string in this file are in narrowEncoding().
+// what is shown. The texts of the type std::string in this file have the encoding that narrowEncoding() in
+// platform/textEncoding.h names.
 
 namespace PdfCommon {
 
@@ -114,8 +115,8 @@ struct TextAnnot {
 
 struct StampAnnot {
     // Draft, Approved, Experimental, NotApproved, AsIs, Expired, NotForPublicRelease, Confidential, Final,
-    // Sold, Departmental, ForComment, TopSecret or ForPublicRelease. A new name may also have "SB" or "SBA"
-    // in front, which isn't written.
+    // Sold, Departmental, ForComment, TopSecret or ForPublicRelease. A new name may also begin with "SB" or
+    // "SBA": "SBDraft" and "SBADraft" are written as "Draft".
     std::string name = "Draft";
 };
 
@@ -199,8 +200,9 @@ struct LinkAnnot {
     HighlightMode highlight = HIGHLIGHT_NONE;
 };
 
-// --- markings and figures. We write no pictures for them, so viewers draw them. Their points are the numbers
-// that the file holds. Unlike the other places here, they don't depend on how the page is turned and cropped.
+// --- markings and figures. We write no pictures for them, so viewers draw them. The coordinates in these
+// records are the numbers that the file holds. Unlike the other coordinates here, they aren't converted when
+// the page is turned or cropped.
 
 struct TextMarkUpAnnot {
     // x and y of each corner of the marked text: upper left, upper right, lower left, lower right.

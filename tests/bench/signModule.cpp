@@ -1,7 +1,8 @@
 // Signs as SignInJava.java does, but from C++. The arguments are KEY.p12 PASSWORD IN OUT ROUNDS [THREADS].
 // Prints the median time of a signature in milliseconds. With THREADS, each thread signs ROUNDS times into a
-// file of its own, and the program prints the signatures per second. QUILLMARK_STORE names the folder of the
-// user's certificates.
+// file of its own, and the program prints the signatures per second. With THREADS, the root of the signer's
+// certificate must also be trusted. The environment variable QUILLMARK_STORE names the folder of the user's
+// certificates, which has the roots that the user trusts.
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>

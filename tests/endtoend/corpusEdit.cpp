@@ -1,9 +1,10 @@
-// For scripts/corpus: makes three files from the PDF file that the last argument names. The first one has
-// only the source's first pages, each of them twice. In the second one, these pages are half as large. The
-// third one is like the second, but also has a text and a rectangle on each of these pages. When a page
-// doesn't show what it should, the program tells why and ends with SIGABRT. Otherwise it prints the size of
-// the source, which must not have changed. It skips a source that doesn't open, may not be changed, or has
-// faults.
+// For scripts/corpus: makes three files from the source, the PDF file that the last argument names. The first
+// file has only the first pages of the source, each of them twice. The second file has all pages of the
+// source, but the first pages are half as wide and half as high. The third file is like the second, but also
+// has a text and a rectangle on each of the smaller pages. When one of the files isn't as it should be, the
+// program tells why and ends with SIGABRT. Otherwise it prints the size of the source, by which
+// scripts/corpus checks that the source hasn't changed. The program skips a source that doesn't open, may not
+// be changed, or has faults.
 
 #include <algorithm>
 #include <cmath>
@@ -63,8 +64,9 @@ Picture pictureOf(const std::string& path, int page, int resolution) {
     return picture;
 }
 
-// Returns the share of the pixels that clearly differ, from 0 to 1. Small differences don't count, because
-// edges may differ a little. Returns 1 when a side of the pictures differs by more than one pixel.
+// Returns the share of the pixels whose green parts clearly differ, from 0 to 1. Small differences don't
+// count, because edges may differ a little. Returns 1 when the widths or the heights of the pictures differ
+// by more than one pixel.
 double difference(const Picture& one, const Picture& other) {
     if (std::abs(one.width - other.width) > 1 || std::abs(one.height - other.height) > 1) {
         return 1;

@@ -49,8 +49,8 @@ void LxMemStreamBuf::setGrowBytes(unsigned int blockSize) {
     }
 }
 
-// Adds a block at the end. When `allocate` is false, at most two blocks are left afterwards. If there were
-// two or more blocks before, the new block uses the memory of an older block.
+// Adds a block at the end. When `allocate` is false and there are two or more blocks already, the new block
+// takes the memory of an older block, and only the new block and the one before it are left.
 void LxMemStreamBuf::appendBuffer(bool allocate) {
     std::unique_ptr<char[]> memory;
     if (allocate || blocks_.size() < 2) {

@@ -43,8 +43,9 @@ public:
     void trim(std::int64_t size);  // cuts the data to this size; a larger size changes nothing
     void abandonBuffer();          // frees the blocks in front of the block with the read position
 
-    // Moves the read position to the next place where `pattern` stands. Returns false, and keeps the
-    // position, when `pattern` isn't found. With length 0, `pattern` is a C string.
+    // Looks for `pattern` from the read position on, and moves the read position to the first byte of
+    // `pattern`. Returns false, and keeps the position, when `pattern` isn't found. With length 0, `pattern`
+    // is a C string.
     bool searchSeek(const char* pattern, unsigned int length);
     // Moves the read position behind `pattern` when `pattern` stands right at the read position. Otherwise
     // returns false, and keeps the position. With length 0, `pattern` is a C string.

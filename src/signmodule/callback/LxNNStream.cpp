@@ -46,7 +46,7 @@ LxNNStreamBuf::int_type LxNNStreamBuf::underflow() {
 }
 
 LxNNStreamBuf::int_type LxNNStreamBuf::overflow(int_type character) {
-    // After a failure the block is full to its last byte.
+    // The block has no free byte when an earlier call couldn't send it. Then it has to be sent first.
     if (pending() == blockSize && flushBuffer() < 0) {
         return traits_type::eof();
     }

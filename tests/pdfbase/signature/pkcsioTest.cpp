@@ -32,7 +32,7 @@ Pkcs7Owner readMessage(std::istream& in) {
     return Pkcs7Owner(PKCSIO::readDer<PKCS7>(d2i_PKCS7, in, nullptr));
 }
 
-std::vector<std::string> passPhrases;  // what a user types, the last one first
+std::vector<std::string> passPhrases;  // what a user types, beginning with the last element
 
 }  // namespace
 

@@ -68,13 +68,15 @@ TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
         // 32 bytes would end within a character, so 33 are kept.
         {"UTF-8", std::u16string(12, u'山'), std::u16string(11, u'山')},
         {"UTF-8", std::u16string(40, u'€'), std::u16string(32, u'€')},  // PDF stores each € in one byte
-        // PDF would store the ä alone in one byte each. Because of the last character, it stores UTF-8.
+        // The ä fill 32 bytes of UTF-8. But without a 山, PDF would store each ä in one byte, which gives
+        // another password. So one 山 is kept.
         {"UTF-8", std::u16string(16, u'ä') + u"山山", std::u16string(16, u'ä') + u"山"},
         {"UTF-8", u"", u""},
         {"WINDOWS31J", std::u16string(40, u'山'), std::u16string(16, u'山')},
         {"WINDOWS31J", u"x" + std::u16string(40, u'山'), u"x" + std::u16string(16, u'山')},
         {"EUC-JP", u"x" + std::u16string(40, u'山'), u"x" + std::u16string(16, u'山')},
-        // The encoding lacks these characters. So the field also holds UTF-8, as far as there is room.
+        // WINDOWS31J lacks ä and 한, so the password is also kept in UTF-8. Fewer than 32 characters are kept
+        // when their UTF-8 is too long for WynOutputInfo::userPassword.
         {"WINDOWS31J", std::u16string(40, u'ä'), std::u16string(32, u'ä')},
         {"WINDOWS31J", u"x" + std::u16string(40, u'한'), u"x" + std::u16string(30, u'한')},
     };
@@ -100,7 +102,7 @@ TEST(Values, AreAssignedFromPointers) {
     EXPECT_TRUE(target.reason.empty());
     target = &source;
     target = {};
-    EXPECT_TRUE(target.reason.empty()) << "braces are a new value";
+    EXPECT_TRUE(target.reason.empty()) << "{} must mean an empty value, not a null pointer";
 }
 
 TEST(OutputInfo, CopiesItsRecipients) {
