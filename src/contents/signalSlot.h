@@ -13,8 +13,8 @@
 namespace PDF_Base {
 
 // Connects an event with its handlers: a Signal calls the slots that it is connected to, with up to five
-// numbers. Either side may be destroyed first; its connections end with it. The names are not copied, so they
-// must exist as long as the object.
+// numbers. Either side may be destroyed first; its connections end with it. The name of a signal or slot
+// isn't copied, so the text must exist as long as the signal or slot.
 class PDFCONTENT_EXPORT SignalEndpoint {
 public:
     virtual ~SignalEndpoint();

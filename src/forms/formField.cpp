@@ -46,7 +46,7 @@ bool readInteger(PDFObject* object, int& value) {
     return number != nullptr;
 }
 
-// Removes the entry for 0, because a missing entry means 0.
+// Removes the entry when the value is 0, because a missing entry means 0.
 void putInteger(PDFDictionary& dictionary, const char* key, int value) {
     if (value == 0) {
         dictionary.remove(key);
@@ -101,7 +101,7 @@ void CBaseField::setTcontents(const PDFString& name) {
         if (stored.starts_with(above)) {
             stored.remove_prefix(above.size());
         }
-        // getContents() keeps the full name in this object, and returns the same object next time.
+        // getContents() keeps the full name in `present`, and returns the same object next time.
         present->putUniStr(wanted.data(), static_cast<long>(wanted.size()));
     }
     field.put("/T", new PDFString(stored));

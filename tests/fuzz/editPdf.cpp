@@ -1,6 +1,5 @@
 // The first byte of the input tells how many edits follow. Each edit has four bytes. The rest is the document
-// to edit. The edits of bookmarks and annotations start from the records of the first bookmark and of the
-// first annotation on page 1.
+// to edit.
 
 #include <cstddef>
 #include <cstdint>
@@ -15,6 +14,8 @@ using namespace QMPlexaCP;
 
 namespace {
 
+// The arguments for the edits of bookmarks and annotations. Before the first edit, they describe the first
+// bookmark of the document and the first annotation on page 1, if these exist.
 struct Descriptions {
     QmAnnotInfo annotation;
     QmOutlineInfo outline;

@@ -210,7 +210,7 @@ TEST(Kvl, MakesTemporaryFiles) {
         EXPECT_EQ(name.substr(0, folder.path().size() + 2), folder.path() + "/s");
         EXPECT_EQ(std::filesystem::file_size(name), 0U);
     }
-    // A file that somebody else has put under the next name stays.
+    // When somebody else has already put a file under the next name, that file must stay unchanged.
     const std::string next = names[2].substr(0, names[2].size() - 1) + static_cast<char>(names[2].back() + 1);
     writeFile(folder.file("precious"), "content");
     std::filesystem::create_symlink(folder.file("precious"), next);

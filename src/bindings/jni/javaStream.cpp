@@ -60,8 +60,8 @@ bool LxJavaStreamIO::finish() {
     return !outputBroken_;
 }
 
-// Returns the number of bytes, -1 at the end of the stream, or 0 after a failure: a Java stream itself never
-// gives 0 bytes.
+// Returns the number of bytes, -1 at the end of the stream, or 0 after a failure. The result 0 can stand for
+// a failure, because a Java stream never gives 0 bytes.
 int LxJavaStreamIO::readBlock(char* buffer, int size) {
     if (size != blockSize_) {
         env_->DeleteLocalRef(block_);

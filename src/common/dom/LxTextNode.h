@@ -26,7 +26,7 @@ public:
     virtual void setData(const UnicodeString& text) { LxTextNode::setText(text); }
 
 private:
-    std::string text_;  // see packedText.h
+    std::string text_;  // packed to save memory; see packedText.h
 };
 
 // A processing instruction. Its target and its content are one text.

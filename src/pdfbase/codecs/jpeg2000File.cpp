@@ -94,8 +94,8 @@ struct Size {
 };
 
 // Returns a lower limit for the number of precincts that a tile of this size has in all resolutions together.
-// `fields` must stand at the number of levels in a coding style. `hasOwnSizes` says whether the coding style
-// has sizes of precincts. Without these sizes, the result is 0.
+// The next field in `fields` must be the number of levels in a coding style. `hasOwnSizes` says whether the
+// coding style has sizes of precincts. Without these sizes, the result is 0.
 std::uint64_t precinctsIn(Size tile, Fields fields, bool hasOwnSizes) {
     const std::uint64_t levels = fields.next(1);
     fields.next(4);

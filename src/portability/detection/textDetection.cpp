@@ -104,8 +104,8 @@ std::optional<std::uint32_t> Detection::findMark(const TextBlock& block) {
         if (!rest.starts_with(mark.bytes)) {
             continue;
         }
-        // The text behind the mark gets a new tally, because a used tally may have kept bytes from before the
-        // mark.
+        // The text behind the mark is counted in a tally of its own. When no mark decides, scoreRound()
+        // counts the same block again, and the counts in `tallies_` must still be 0 then.
         const std::size_t behind = block.length - rest.size() + mark.bytes.size();
         EncodingTally fresh;
         const TextBlock text{block.start + behind, block.length - behind, block.isLast};

@@ -1,4 +1,5 @@
-// How the pages show values and take them back, and what their buttons do.
+// These tests check the pages of the settings window: how they show and store values, and what their buttons
+// do.
 #include <sys/stat.h>
 
 #include <QComboBox>
@@ -121,7 +122,8 @@ TEST_F(SettingPages, APasswordTakenAwayAndPutBackIsTheSame) {
     }
 }
 
-// The page shows every number after 1 as a protection for certificates.
+// The page knows three kinds of protection: 0 is none, 1 is passwords, and 2 is certificates. It shows any
+// other number as certificates.
 TEST_F(SettingPages, AnUnknownProtectionBecomesTheOneThatIsShown) {
     WynOutputInfo info;
     info.encryptionType = 7;
@@ -156,7 +158,7 @@ TEST_F(SettingPages, BitsComeBack) {
 }
 
 TEST_F(SettingPages, NamesAreAddedResetAndDeleted) {
-    CSignInfoPage page(module, 7);  // the list has no such place, so the page shows the first setting
+    CSignInfoPage page(module, 7);  // no setting has the position 7, so the page shows the first one
     page.show();
     EXPECT_FALSE(isEnabled(page, "deleteName"));
     const auto name = [](const char16_t* text) -> Answers::Answer {

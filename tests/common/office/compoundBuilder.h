@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-// How buildCompound() writes a compound file. Tests also need forms that no tool writes, such as big-endian
-// numbers and unusual sector sizes.
+// How buildCompound() writes a compound file, the container of the older office documents. Tests also need
+// forms that no tool writes, such as big-endian numbers and unusual sector sizes.
 struct CompoundForm {
     unsigned sectorShift = 9;
     bool isBigEndian = false;
