@@ -8,8 +8,8 @@ extern "C" __attribute__((weak)) void __lsan_enable();   // NOLINT(bugprone-rese
 
 namespace quillmark {
 
-// While such an object exists, all memory that this thread allocates is meant to live until the process has
-// ended: the sanitizer doesn't report it as lost.
+// While a LifelongMemory exists, all memory that its thread allocates is meant to live until the process has
+// ended. The sanitizer that looks for lost memory doesn't report this memory.
 class LifelongMemory {
 public:
     LifelongMemory() {

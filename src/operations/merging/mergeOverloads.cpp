@@ -1,4 +1,5 @@
-// The members of the toolkit for merging, one for each way to name a file, a password and pages.
+// The functions of QmToolkit that merge files. appendMergeFile() and mergeFile() exist once for each way to
+// give them files, passwords and pages.
 
 #include "operations/documentFrame.h"
 #include "operations/merging/mergeState.h"

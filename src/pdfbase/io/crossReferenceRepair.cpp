@@ -29,8 +29,8 @@ namespace PDF_Base {
 
 namespace {
 
-// Returns the references in the file whose generation isn't 0. Object streams aren't decoded, so references
-// in them aren't found. Such references are rare there.
+// Returns the references in the file whose generation isn't 0. Object streams aren't decoded, because
+// references with such a generation are rare there.
 std::set<IndirectObj> laterGenerations(std::istream& source) {
     std::set<IndirectObj> named;
     ByteCursor cursor(source);
@@ -333,8 +333,8 @@ void SourceScan::passStatedContent(std::int64_t start, PDFObject* stated) {
     }
 }
 
-// The length of the stream that ends at the cursor, if the object with this length follows; otherwise 0. Most
-// programs that write such objects put them there.
+// Returns the length of the stream that ends at the cursor. `reference` leads to the object that holds
+// this length. Most programs write this object directly behind the stream. Returns 0 when it isn't there.
 std::int64_t SourceScan::lengthBehind(const PDFIndirect& reference) {
     constexpr std::int64_t longest = 64;
     const std::string text = read(cursor_.position(), cursor_.position() + longest);

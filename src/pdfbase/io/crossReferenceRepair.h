@@ -23,8 +23,8 @@ struct SourceDamage {
 // Looks for damage in `source`. `loadResult` is the result of loading `document` from it.
 PDFCORE_EXPORT SourceDamage damageOf(PDFDocument& document, int loadResult, std::istream& source);
 
-// Searches the whole source for objects, and returns their numbers. Leaves out cross-reference streams, and
-// the objects in object streams that are encrypted.
+// Searches the whole source for objects, and returns their numbers. Leaves out cross-reference streams. An
+// encrypted object stream can't be read, so the objects in it are left out, too.
 std::set<unsigned> numbersOfObjectsIn(std::istream& source);
 
 }  // namespace PDF_Base

@@ -62,11 +62,13 @@ TEST(TimeStamps, AreWorthWhatTheAuthoritySigned) {
     } cases[] = {
         {"genuine", {{signer, genuine}}, 0},
         {"made again with the authority's key", {{signer, resigned({{stamper, {}, named}})}}, 0},
-        {"without naming its certificate", {{signer, resigned({{stamper}})}}, 1},
-        {"made by the signer", {{signer, resigned({{signer}})}}, 1},
+        {"made again with the authority's key, but without naming its certificate",
+         {{signer, resigned({{stamper}})}},
+         1},
+        {"made again with the signer's key", {{signer, resigned({{signer}})}}, 1},
         {"of another signature", {{signer, [&](const std::string&) { return genuine(sha256("other")); }}}, 2},
-        {"no signer", {{signer, resigned({})}}, 3},
-        {"unknown kind",
+        {"time stamp without a signer", {{signer, resigned({})}}, 3},
+        {"time stamp of an unknown kind",
          {{signer, [](const std::string&) { return std::string("\x30\x03\x02\x01\x05"); }}},
          3},
     };

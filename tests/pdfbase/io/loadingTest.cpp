@@ -89,10 +89,11 @@ TEST(Loading, Results) {
         {"header on line 12", onLine12, LOAD_DONE},
         {"header on line 13", onLine13, LOAD_NO_PDF},
         {"empty", "", LOAD_NO_PDF},
-        {"short", "%PDF-1.4\n", -PLEXA_SOURCE_FAILED},
+        {"only a header", "%PDF-1.4\n", -PLEXA_SOURCE_FAILED},
         {"no startxref", replaced(good, "startxref", "startxxxx"), LOAD_NO_PDF},
-        {"much behind the end", good + std::string(100000, ' '), LOAD_DONE},
-        {"other rows", replaced(good, " 00000 n \n", "\r\n00000\tn %x\n"), LOAD_DONE},
+        {"many blanks behind the end", good + std::string(100000, ' '), LOAD_DONE},
+        {"rows with other white space and a comment", replaced(good, " 00000 n \n", "\r\n00000\tn %x\n"),
+         LOAD_DONE},
         {"words behind a row", replaced(good, " 00000 n \n", " 00000 n word\n"), LOAD_NO_PDF},
         {"no catalog", replaced(good, "/Root", "/Rood"), LOAD_NO_CATALOG},
         {"/Encrypt without dictionary", replaced(good, "/Root", "/Encrypt 99 0 R/Root"),
@@ -108,7 +109,7 @@ TEST(Loading, Results) {
         {"widths of 100", replaced(streamForm, "/W[1 4 2]", "/W[100 100 100]"), LOAD_NO_PDF},
         {"widths of 0", replaced(streamForm, "/W[1 4 2]", "/W[0 0 0]"), LOAD_NO_PDF},
         {"damaged rows", replaced(streamForm, "/W[1 4 2]", "/W[1 4 2]/Filter/FlateDecode"), LOAD_NO_PDF},
-        {"more rows announced", replaced(streamForm, "/Index[", "/Index[0 0 "), LOAD_DONE},
+        {"an empty range of rows in front", replaced(streamForm, "/Index[", "/Index[0 0 "), LOAD_DONE},
         {"/Size of 2^31", replaced(streamForm, "/Size 8", "/Size 2147483648"), LOAD_DONE},
     };
     for (const auto& c : cases) {
@@ -294,8 +295,8 @@ TEST(Loading, CountsWhatSectionsUnpackOnTheWay) {
     }
 }
 
-// These texts and contents lack their ends, so each of them goes on to the end of the file. Reading many such
-// objects would take very long.
+// Each of these objects is a string or a stream without an end, so it goes on to the end of the file. Reading
+// many such objects would take very long.
 TEST(Loading, ReadsObjectsThatLieInEachOtherForAWhile) {
     for (const std::string start : {"(", "<</Length 0>>stream\n"}) {
         PdfBuilder builder = PdfBuilder::withPages(1);
@@ -355,7 +356,7 @@ TEST(Loading, ObjectsStayTheSame) {
     EXPECT_EQ(plain.json(10), R"({"/A":"u:text","/B":1})");
     EXPECT_FALSE(plain.object(2)->isModified());
 
-    // In an encrypted document, the content as it is stored is another object than the decrypted one.
+    // In an encrypted document, the encrypted content and the decrypted content are two objects.
     const TemporaryFolder folder;
     writeFile(folder.file("plain.pdf"), builder.build());
     ASSERT_EQ(runTool({"qpdf", "--allow-weak-crypto", "--encrypt", "user", "owner", "128", "--use-aes=y",
@@ -396,7 +397,8 @@ TEST(Loading, ContentsOutliveTheirSource) {
     EXPECT_EQ(std::string(bytes.begin(), bytes.end()), "0.5 g 0 10 50 50 re f");
 }
 
-// Closing the document can't fail. Whoever still needs the content learns that it is lost.
+// Before a document is closed, it reads the contents that are still in use into memory. When this fails, the
+// document is closed all the same, and bytes() throws for the lost contents.
 TEST(Loading, ContentsThatAreLostWithTheirSource) {
     for (const bool lacksMemory : {false, true}) {
         PDFSmartPtr<PDFStream> stream;

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// A document with one page, which has these entries. The node above it has `nodeEntries`.
+// A document with one page. The page has `entries`, and the node above it in the page tree has `nodeEntries`.
 struct OnePage {
     explicit OnePage(const std::string& entries, const std::string& nodeEntries = "") {
         PdfBuilder builder;
@@ -89,7 +89,8 @@ TEST(Page, Boxes) {
 }
 
 TEST(Page, InheritsResources) {
-    // Resources behind a reference are shared. A change of them is a change of that object, not of the page.
+    // Resources behind a reference are an object of their own, which pages may share. When they are changed,
+    // this object counts as modified, but the page doesn't.
     OnePage shared("/Resources null", "/Resources 5 0 R");
     PDFDictionary* resources = shared.page->getResource();
     PDFIndirect reference(5, 0, &shared.document);
@@ -106,7 +107,8 @@ TEST(Page, InheritsResources) {
     resources->setValue("/A", 1);
     EXPECT_TRUE(direct.page->getPageDic()->isModified());
 
-    // The node keeps its own resources. A change of those is marked at the node.
+    // The page has got a copy of the node's resources. When the originals are changed, the node counts as
+    // modified, and the copy stays as it is.
     auto* const above = objectAs<PDFDictionary>(direct.page->getOwnerParent()->getValueOf("/Resources"));
     EXPECT_FALSE(direct.page->getOwnerParent()->isModified());
     above->setValue("/B", 1);
