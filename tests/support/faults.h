@@ -8,7 +8,7 @@
 #include <string>
 
 // Counts the accesses to streams and to the disk, and lets one of them fail. failAtEveryPoint() runs a parser
-// or writer many times. Each time another access fails:
+// or writer many times, and lets a different access fail in each run:
 //
 //     failAtEveryPoint("load", [&](Faults& faults) {
 //         FaultyInput input(faults, file);

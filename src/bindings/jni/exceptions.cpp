@@ -65,8 +65,8 @@ const char* bindingMessage(jint code) {
 }
 
 void throwModuleException(JNIEnv* env, jint code, const char* message) {
-    // An exception that is already pending stays: the virtual machine allows no other call then. When one of
-    // the calls below fails, it leaves an exception of its own.
+    // An exception that is already pending stays, because the calls below aren't allowed while an exception
+    // is pending. When one of these calls fails, it leaves an exception of its own.
     if (env->ExceptionCheck()) {
         return;
     }

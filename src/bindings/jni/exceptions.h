@@ -5,9 +5,10 @@
 #include <type_traits>
 #include <utility>
 
-// The exceptions of the native methods. A native method throws a WynModuleException in Java when an object is
-// null or closed, when there is no such index or name, or after an internal error. When an operation on a
-// document fails, the native method throws no exception; most methods then return the error code.
+// The exceptions of the native methods. A native method throws a WynModuleException in Java when an object
+// that it needs is null or closed, when a list doesn't have the index or name that the caller gives, or after
+// an internal error. When an operation on a document fails, the native method throws no exception; most
+// methods then return the error code.
 namespace quillmark::jni {
 
 // The codes of the exceptions that the native methods throw.

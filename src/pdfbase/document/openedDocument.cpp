@@ -50,7 +50,8 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     if (use != OpenedFor::LOOKING || result_ != LOAD_DONE) {
         SourceDamage damage = damageOf(*document_, result_, source);
         std::string& missing = damage.missingReferences;
-        // A signed document isn't repaired, because it must look as it did when it was signed.
+        // Whoever updates or judges a signed document must see it as it was when it was signed. So it isn't
+        // repaired when it can be read.
         const bool isSigned = use == OpenedFor::UPDATING && !missing.empty() && result_ == LOAD_DONE &&
                               document_->getPage(1) && !signaturesIn(*document_).empty();
         if (!missing.empty() && !isSigned) {

@@ -43,8 +43,8 @@ public:
     // need objects that are missing. The text is an English sentence, and empty for sound files. For a
     // damaged file, this call may read everything that the pages need.
     std::string warning() const;
-    // Whether the cross references were useless, so that the file was searched for its objects. Some objects
-    // may be lost.
+    // Whether no document was found through the cross references, so that the file was searched for its
+    // objects. Some objects may be lost.
     bool isRebuilt() const { return isRebuilt_; }
     PDFDocument& document() const { return *document_; }  // useful only when the document is open
 

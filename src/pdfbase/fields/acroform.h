@@ -44,7 +44,8 @@ class PDFCORE_EXPORT PDFAcroform {
 public:
     // The values that a field takes over from the field directly above it.
     struct KidsContent {
-        int state = 0;  // 0: not set; 1: `fullName` names the field above; 2: `fullName` names this field
+        // 0: these values aren't set; 1: `fullName` names the field above; 2: `fullName` names this field.
+        int state = 0;
         PDFSmartPtr<PDFObject> value;
         PDFSmartPtr<PDFString> fullName;
         PDFSmartPtr<PDFObject> alternateName;
@@ -120,7 +121,8 @@ public:
     void getBS(PDFDictionary*& dictionary) const;
     void getAction(PDFDictionary*& action) const;
     void getBorder(PDFSmartPtr<PDFObjectArray>& border) const;
-    void getV(PDFDictionary*& value) const;  // also calls setHasSig(true) when there is a value
+    // When there is a value, getV() also calls setHasSig(true) of the document.
+    void getV(PDFDictionary*& value) const;
 
     void setContents(const char* key, PDFObject* value);  // null removes the key
     void setValue(const PDFName& key, PDFObject* value, bool modified);

@@ -11,7 +11,8 @@ namespace PDF_Base {
 
 namespace {
 
-// The position of the primary hint stream that the first object states, counted from the header; 0 for none.
+// Returns the position that the first object states for the hint stream, counted from the file's header.
+// Returns 0 when it states none.
 std::int64_t findHintStream(ByteCursor& cursor, std::int64_t fileLength) {
     constexpr std::int64_t endOfDictionary = 1024;
     std::int64_t offset = 0;

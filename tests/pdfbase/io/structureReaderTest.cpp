@@ -1,5 +1,5 @@
-// Loading a document reads what its catalog refers to: the pages, the open action, the names and the article
-// threads.
+// Most of these tests read what the catalog of a document refers to: the pages, the open action, the names
+// and the article threads.
 
 #include <gmock/gmock.h>
 
@@ -68,10 +68,10 @@ TEST(PageTree, ListsPagesInTheirOrder) {
     } cases[] = {
         {"none", "[10 0 R 22 0 R]", {20, 21, 22}},
         {"a page listed twice", "[22 0 R 22 0 R]", {22, 22}},
-        {"a node listed twice, a circle", "[10 0 R 2 0 R 10 0 R 22 0 R]", {20, 21, 22}},
+        {"a node listed twice, and the root itself", "[10 0 R 2 0 R 10 0 R 22 0 R]", {20, 21, 22}},
         {"no /Type", "[11 0 R 23 0 R]", {20, 23}},
-        {"held directly", "[<</Type/Page>> <</Type/Pages/Kids[20 0 R]>>]", {0, 20}},
-        {"no pages among them", "[1 0 R 99 0 R 30 0 R null 7 22 0 R]", {22}},
+        {"no references to the kids", "[<</Type/Page>> <</Type/Pages/Kids[20 0 R]>>]", {0, 20}},
+        {"kids that are no pages", "[1 0 R 99 0 R 30 0 R null 7 22 0 R]", {22}},
     };
     for (const auto& c : cases) {
         PdfBuilder builder;
@@ -171,9 +171,9 @@ TEST(ArticleThreads, FollowTheBeadsOnce) {
         const char* lastLink;
         int beads;
     } cases[] = {{"none", "/P 3 0 R", "/N 60 0 R", 3},
-                 {"a circle without the first", "/P 3 0 R", "/N 61 0 R", 3},
-                 {"no link", "/P 3 0 R", "", 2},
-                 {"no bead", "", "/N 60 0 R", 0}};
+                 {"the last bead leads back to the second", "/P 3 0 R", "/N 61 0 R", 3},
+                 {"the last bead names no next bead", "/P 3 0 R", "", 2},
+                 {"the first bead has no page", "", "/N 60 0 R", 0}};
     for (const auto& c : cases) {
         PdfBuilder builder = withCatalog("/Threads[50 0 R 50 0 R 7]");
         builder.objects[50] = "<</F 60 0 R>>";
@@ -215,7 +215,8 @@ TEST(Structure, EndsOnLargeAndCircularTrees) {
     EXPECT_EQ(document->outline.namedDests.size(), depth - 10U);
 }
 
-// Reading each branch wherever it's named would take gigabytes or minutes.
+// Thousands of nodes refer to the same branches. Reading a branch again for each of these nodes would take
+// gigabytes or minutes.
 TEST(Structure, EndsOnBranchesThatAreShared) {
     constexpr int many = 20'000;
     PdfBuilder builder = withCatalog("/Names<</Dests<</Kids 5 0 R>>>>");

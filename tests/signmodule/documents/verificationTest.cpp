@@ -62,13 +62,13 @@ TEST_F(VerifyDocuments, NoticeEveryChange) {
         int verdict;
         Field::State state;
     } cases[] = {
-        {"as signed", file, WYN_VERIFY_VALID, Field::SIGNED},
-        {"a line end", file + "\r\n", WYN_VERIFY_VALID, Field::SIGNED},
+        {"no change", file, WYN_VERIFY_VALID, Field::SIGNED},
+        {"a line end appended", file + "\r\n", WYN_VERIFY_VALID, Field::SIGNED},
         {"an update that ends in LF", file + update + "\n", WYN_VERIFY_MODIFIED, Field::MODIFIED},
         {"an update that ends in CR LF", file + update + "\r\n", WYN_VERIFY_MODIFIED, Field::MODIFIED},
         {"an update without line end", file + update, WYN_VERIFY_MODIFIED, Field::MODIFIED},
-        {"a signed byte", damaged, WYN_VERIFY_INVALID, Field::INVALID},
-        {"a signed byte, and an update", damaged + update, WYN_VERIFY_INVALID, Field::INVALID},
+        {"a signed byte changed", damaged, WYN_VERIFY_INVALID, Field::INVALID},
+        {"a signed byte changed, and an update", damaged + update, WYN_VERIFY_INVALID, Field::INVALID},
     };
     for (const auto& [what, changed, verdict, state] : cases) {
         EXPECT_EQ(verify(changed), verdict) << what;
@@ -196,8 +196,8 @@ TEST_F(VerifyDocuments, KeepRevocationListsAlsoBeforeSettingsAreLoaded) {
 
 TEST_F(VerifyDocuments, JudgeAtTheSigningTime) {
     SigningJob job{WynCertInfo()};
-    // The caller chooses the signing time of a dummy signature. Here it doesn't matter that this signature is
-    // empty.
+    // makeDigSig() only leaves room for a signature, but lets the caller choose the signing time. Here it
+    // doesn't matter that the signature is still empty.
     const auto resultAt = [&](const std::string& time) {
         std::istringstream input(plain);
         std::ostringstream output;
