@@ -109,8 +109,8 @@ void addRange(Charset& charset, int first, int last, bool encodesToo) {
     }
 }
 
-// Six codes that stand for the first character in some tables, and for the second character in others. We
-// read the first character, and write both characters as this code.
+// Each of these codes stands for one character in some tables, and for another character in others. Our
+// conversions read the code as the first of the two characters, and write both characters as this code.
 const std::map<std::string, std::pair<char32_t, char32_t>> twoReadings = {
     {"\x21\x41", {0xFF5E, 0x301C}}, {"\x21\x42", {0x2225, 0x2016}}, {"\x21\x5D", {0xFF0D, 0x2212}},
     {"\x21\x71", {0xFFE0, 0xA2}},   {"\x21\x72", {0xFFE1, 0xA3}},   {"\x22\x4C", {0xFFE2, 0xAC}},

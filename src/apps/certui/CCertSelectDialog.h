@@ -12,7 +12,7 @@ namespace quillmark::certui {
 struct CertificateRow {
     QString issuedTo;
     QString issuedBy;
-    QString expires;  // see expirationDate()
+    QString expires;  // the date, such as "12/31/2030Z"
 };
 
 // Lets the user choose a certificate. The caller passes the list of certificates, and a function that returns

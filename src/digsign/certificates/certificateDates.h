@@ -11,8 +11,8 @@
 
 namespace PDF_DigSign {
 
-// Returns the seconds from 1970 to a date, which is written as for PDFCert::isValid(). Returns the current
-// time when the text is null or has no date, and for dates before 1970.
+// Returns the seconds from 1970 to a date. `date` is YYYYMMDDHHMMSS, in UTC or with a zone such as "+0900"
+// behind it. Null, a text without a date, and a date before 1970 give the current time.
 PDFSIGNER_EXPORT std::int64_t instantOfDate(const char* date);
 
 // The date as it is stored, the year always with four digits. Empty for null.

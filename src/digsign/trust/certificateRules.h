@@ -6,12 +6,13 @@
 
 namespace PDF_DigSign {
 
-// Whether the certificate was given out for signing documents. A certificate for servers, programs, OCSP
-// answers or time stamps counts only when it is also for documents, for mail or for any purpose.
+// Whether the owner of the certificate may sign documents with it. When the certificate is for servers,
+// programs, OCSP answers or time stamps, it must also be for documents, for mail or for any purpose.
 bool maySign(const X509& certificate);
 
-// Whether the purposes of an authority include that of a certificate below it. Without this rule, an
-// authority that is trusted only for servers could also certify signers and time-stamping authorities.
+// Whether an authority has the same purpose as a certificate below it: signing documents or making time
+// stamps. Without this rule, an authority that is trusted only for servers could also certify signers and
+// time-stamping authorities.
 bool mayIssueFor(const X509& issuer, const X509& certificate);
 
 // False when the key is so weak that others can sign with it, and when the certificate has a critical

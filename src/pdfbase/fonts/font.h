@@ -15,10 +15,11 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// A font to write text with: the nearest installed font to a family, a weight and a slant, with a size and a
-// colour. PDFDocument::createFont() makes a font for texts in that document. Every save writes this font; if
-// it is embedded, the file gets the characters that the texts use. A font without a document only measures
-// texts. Copies share the font that was found, but each has its own size, style and colour.
+// A font to write text with. It has the wanted family, weight and slant, or the most similar ones that are
+// installed. It also has a size and a colour. PDFDocument::createFont() makes a font for texts in that
+// document. Every save writes this font; if it is embedded, the file gets the characters that the texts use.
+// A font without a document only measures texts. Copies share the font that was found, but each has its own
+// size, style and colour.
 class PDFCORE_EXPORT Font {
 public:
     // The families Helvetica, Times, Courier, Symbol and ZapfDingbats are always there. Weights are 400 for

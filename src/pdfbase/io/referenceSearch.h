@@ -20,8 +20,8 @@ public:
     void take(std::string_view piece);
 
 private:
-    // The last two numbers in front of a sign, such as 12 and 0 in "12 0 R". Only white space may stand
-    // between them and the sign. A missing number is 0.
+    // The last two numbers in front of an "R" or a "%", such as 12 and 0 in "12 0 R". Only white space may
+    // stand behind each number. A missing number is 0.
     struct Numbers {
         std::array<unsigned, 2> values{};
         bool isOpen = false;  // whether more digits of the last number may follow

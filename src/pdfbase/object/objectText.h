@@ -12,9 +12,11 @@ namespace PDF_Base {
 // "<</Type/Font/BaseFont/Helvetica>>". The rules differ from those for files. A literal string ends at its
 // first unescaped ")" or line feed. References belong to no document. A "%" doesn't begin a comment.
 //
-// When the text has another kind of object than a function expects, the argument stays as it was. But
-// readNumeric() then stores 0, and readName() stores an empty name. For a dictionary, readString() stores an
-// empty string. The stream must be able to seek.
+// When a function finds another kind of object than it expects, it leaves its argument as it was, with these
+// exceptions: readName() stores an empty name. readNumeric() stores 0, or the first number of a reference.
+// readString() stores an empty string when it finds a dictionary.
+//
+// The stream must be able to seek.
 
 // Returns false when no object starts here, for example at the end of the input or of an enclosing array,
 // and when objects are nested more than 500 deep. For a single ">", returns true but gives no object.

@@ -195,8 +195,8 @@ bool isOtherDictionary(PDFDocument& document, const CheckedByteRange& range, con
     return true;
 }
 
-// Whether these lines are the header of something else than a PDF file, such as a mail. The header of a
-// download may have other lines in front of the type, but it names no other type.
+// Whether these lines are the header of something else than a PDF file, such as a mail. The header of a PDF
+// file that was downloaded has the line "Content-Type: application/pdf", and names no other type.
 bool isHeaderOfOther(const std::string& lines) {
     constexpr std::string_view ofPdf = "content-type: application/pdf";
     bool isOfPdf = strcasestr(lines.c_str(), "content-") == nullptr;

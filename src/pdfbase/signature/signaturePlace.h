@@ -26,9 +26,9 @@ struct DocumentSignature;
 // - isOtherDictionary(): Without the hole, the signature dictionary isn't complete.
 // - isQuoted(): The signed bytes aren't a letter, a receipt or an archive that only quotes the document.
 //
-// tests/signmodule/verdicts/ has a forged and an honest file for each rule. Add a rule only when viewers that
-// follow the standard would otherwise deceive people. That a single program shows odd files in its own way is
-// no reason.
+// The tests in tests/signmodule/verdicts/ try a forged and an honest file for each rule. Add a rule only when
+// viewers that follow the standard would otherwise deceive people. That a single program shows odd files in
+// its own way is no reason.
 bool isInPlace(PDFDocument& document, const DocumentSignature& signature);
 
 // The rule of this name in the list above; its code is in signatureStatement.cpp. A later update may have

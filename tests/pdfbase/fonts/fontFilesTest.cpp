@@ -16,7 +16,7 @@ namespace {
 
 constexpr const char* installedFonts = "/usr/share/fonts/truetype/liberation/";
 
-// Installs the two fonts before the first search for fonts: its result counts as long as the process runs.
+// Installs the two fonts before any test runs, because a process looks only once which fonts are installed.
 class OwnFonts : public testing::Environment {
 public:
     void SetUp() override {
