@@ -18,8 +18,9 @@ constexpr LxNameEnum anyNamespace{-1};
 
 }  // namespace
 
-// In place of a namespace that may change, the result has `anyNamespace`. The namespace may change when it is
-// looked up by a prefix, or when a class of the application returns it.
+// Returns the namespace and the local name of an attribute. The namespace may change later when it is
+// looked up by a prefix, or when the attribute is of a class that the application has written. In these
+// cases, the result has `anyNamespace` in place of the namespace.
 AttrNodeMap::Name AttrNodeMap::fullName(const LxNode& attribute) {
     const bool isPlain = typeid(attribute) == typeid(Attr);
     const bool isFixed = isPlain || (typeid(attribute) == typeid(AttrNS) &&

@@ -51,8 +51,8 @@ private:
 
     LxElement* owner_;
     // The namespaces and local names of all attributes, and of some that were removed. With these names, most
-    // new attributes needn't be compared with each of the others. The names are kept only when there are many
-    // attributes, and only in the map that belongs to the element.
+    // new attributes needn't be compared with each of the others. The set of names is made only when there
+    // are many attributes, and only in the map that getAttributes() returns.
     using Name = std::pair<LxNameEnum, LxNameEnum>;
     static Name fullName(const LxNode& attribute);
     std::unique_ptr<std::set<Name>> names_;

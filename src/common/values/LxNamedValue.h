@@ -22,8 +22,8 @@ private:
     LxName name_;
 };
 
-// The named values that a compound LxValue consists of, in the order of the numbers that
-// LxName gives to the names, not of the alphabet.
+// The named values that a compound LxValue consists of. They are sorted by the numbers that LxName gives to
+// the names, not by the alphabet.
 class TRELCOMMON_EXPORT LxNamedValueMap : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxNamedValueMap, LxRCObject, 0x2C9A7E15)

@@ -117,8 +117,8 @@ public:
     PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened the document
     PdfCommon::PassWordTypeOU SetSourcePassword();  // the same as GetEncryptState()
 
-    // The setters up to SetViewPrefer() ignore a value that they can't use, and still return true. Such
-    // values are the number of a page that doesn't exist, and a DisplayPos in which no field is true.
+    // The setters up to SetViewPrefer() ignore a value that they can't use, and still return true. Examples
+    // are the number of a page that doesn't exist, and a DisplayPos in which no field is true.
     bool GetFirstPage(unsigned int& page);
     bool SetFirstPage(unsigned int page);
     bool GetDisplayPos(PdfCommon::DisplayPos& position);
@@ -127,7 +127,7 @@ public:
     bool SetPageMode(const PdfCommon::PDFPageMode& mode);
     bool GetPageLayout(PdfCommon::PDFPageLayout& layout);
     bool SetPageLayout(const PdfCommon::PDFPageLayout& layout);
-    bool GetUriEntry(PdfCommon::URIEntry& entry);  // the text is valid only until the next call
+    bool GetUriEntry(PdfCommon::URIEntry& entry);  // the text is valid only until the editor is used again
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
     bool GetViewPrefer(PdfCommon::ViewPreference& preference);
     bool SetViewPrefer(const PdfCommon::ViewPreference& preference);
@@ -139,7 +139,8 @@ public:
     bool SetDestInfoDic(const PdfCommon::PdfInfoDic& information);
     bool setPDFUserInfo(const std::string& bytes);
     const char* getPDFUserInfo();
-    // Chooses the language of new stamps. Without this call, they have the user's language.
+    // Chooses the language of new stamps. Without this call, new stamps are in Japanese when the user's
+    // language is Japanese, and otherwise in English.
     bool setAnnotAPLang(const PDF_Base::APLangType& language);
 
     // --- protection. The setters return false, with nothing changed, for a request that can't be met: a key

@@ -23,11 +23,11 @@ PDFCORE_EXPORT PageGeometry::Placement placementOf(PdfCommon::AnnotsType type, u
 
 // How the annotation's picture stands on the page: 0, 90, 180 or 270 degrees counterclockwise. The reader
 // sees the picture upright when this angle is the same as the rotation of the page. Returns no value when
-// there is no picture, or when there is one for each state.
+// there is no picture, or when there is one for each state, such as "on" and "off".
 PDFCORE_EXPORT std::optional<int> turnOfPicture(const PDFAnnotation& annotation);
 
-// Turns all pictures of the annotation counterclockwise, by a multiple of 90 degrees. The forms with the old
-// pictures stay as they are, since other annotations may show them, too.
+// Turns all pictures of the annotation counterclockwise, by a multiple of 90 degrees. The annotation gets new
+// pictures for this. The old ones don't change, since other annotations may show them, too.
 PDFCORE_EXPORT void turnPictures(const PDFAnnotation& annotation, int degrees);
 
 // Adapts an annotation after its page was turned, so that the annotation stays beside the same words. A note
