@@ -32,9 +32,9 @@ public:
 
     PageResources* getResources() const override { return resources_.get(); }  // the resources of the page
 
-    // Returns a new stream with everything that has been drawn so far. Before outputContents(), the stream
-    // lacks the "Q" that ends the graphics state which the constructor saves. Take the stream into a
-    // PDFSmartPtr.
+    // Returns a new stream with everything that has been drawn so far. The constructor has
+    // written a "q". The "Q" that belongs to it is missing until outputContents() is called. Take the stream
+    // into a PDFSmartPtr.
     PDFStream* getContentsStream() const;
     // Puts the drawing on the page. Throws and leaves the page unchanged when saveState() and restoreState()
     // weren't called equally often, when this function was called before, or when the document has no such

@@ -4,8 +4,9 @@
 
 namespace PdfCommon {
 
-// A point in time as PDF dates state it. Writing the default date keeps the date that the document has. In a
-// PdfInfoDic that was read, zeros in all fields mean that there is no date.
+// A point in time as PDF dates state it. The default values below mean "no new date": when they are written
+// to a document, the document keeps the date that it has. In a PdfInfoDic that was read, zeros in all fields
+// mean that the document has no date.
 struct DateDic {
     std::int32_t year = 1980;
     std::int32_t month = 1;

@@ -66,8 +66,8 @@ struct qm_DigsignInfo {
     // The signature field that this record stands for. The pointer expires when the field is deleted, and
     // when the toolkit opens another document or is deleted.
     std::weak_ptr<PDF_Acroform::CSigField> field;
-    // Copies of this record share the contents of the verifier. So readField() first gives the record a new
-    // verifier. Otherwise the copies would change, too.
+    // Copies of this record share the contents of the verifier. So a record gets a new verifier before
+    // another field is read into it. Otherwise the copies would change, too.
     PDF_DigSign::PDFDigSignVerify verifier;
 };
 

@@ -6,9 +6,9 @@
 #include "pdfbase/io/sourceReading.h"
 
 // The get area and the put area of the stream buffer always begin at the start of a block. So a position is
-// the start of the block plus the offset in the area. Every operation first calls flushBuffer(), which counts
-// what was written into the put area. Then it reads as much of the source as it needs, and only then it moves
-// an area.
+// the start of the block plus the offset in the area. Every operation first calls flushBuffer(). After that,
+// `length_` includes what was written into the put area. Then the operation reads as much of the source as it
+// needs, and only then it moves an area.
 namespace PDF_Base {
 
 PDFMemStreamBuf::PDFMemStreamBuf(std::istream* source, int blockSize, bool ownsSource)

@@ -31,9 +31,9 @@ public:
     // Adds the bytes of this source to the end of the content. If there was another source, its unread bytes
     // are lost.
     void setSource(std::istream* source, bool ownsSource);
-    // Sets both positions to 0. When memory isn't kept, the content is also read anew from the start of the
-    // source, unless the source has been read to its end. A source that can't seek isn't read anew. Then the
-    // content begins with what is still in memory, and reading fails when its first block has been given up.
+    // Sets both positions to 0. When memory isn't kept, also drops the content and reads the source anew from
+    // its start. This needs a source that can seek and hasn't been read to its end. Otherwise the content
+    // stays as it is, and reading fails when the first block has been given up.
     void initialize();
     // The length of the whole content. Reads the rest of the source first.
     std::int64_t length();

@@ -42,11 +42,11 @@ public:
     PDFIterator() = default;
     PDFIterator(PDFTreeNodeTD* node, TreeNodeTypeE type);
     PDFIterator(const PDFIterator&) = default;
-    // Takes the position of `other`. When `other` has walked along the children of a node and stands behind
-    // the last child, an iterator for pre-order stands on the first node behind all of these children and
-    // the nodes below them.
+    // Takes the position of `other`. After a walk along siblings, `other` may stand behind the last one. A
+    // new iterator for pre-order then stands on the node that follows this sibling and all nodes below it.
     PDFIterator(const PDFIterator& other, TreeNodeTypeE type);
-    // Takes the position in the same way, still with its old type. Then it takes the type of `other`.
+    // Takes the position of `other` as the constructor above would for the old type of this iterator. Then it
+    // takes the type of `other`.
     PDFIterator& operator=(const PDFIterator& other);
 
     // Iterators are equal when they stand on the same node.
@@ -98,8 +98,8 @@ public:
 
     PDFIterator setRoot(const PDFSmartPtr<PDFObject>& object);  // adds a root in front of the others
 
-    // The next two functions return the null iterator when there is no such sibling, or end() when `it`
-    // stands on a root.
+    // When there is no such sibling, the next two functions return end() for a root, and the null iterator
+    // for any other node.
     PDFIterator nextSibling(const PDFIterator& it) const;
     PDFIterator previousSibling(const PDFIterator& it) const;
     PDFIterator getChild(const PDFIterator& it, unsigned index) const;
@@ -111,22 +111,23 @@ public:
     int size() const;
     bool isValid(const PDFIterator& it) const;  // stands on a node with an object
 
-    // From here on, a returned node is the new node, or the first node that was moved. A function changes
-    // nothing and returns null when an iterator doesn't stand on a node but has to, or when a node would be
-    // moved below itself.
+    // Unless a comment says otherwise, the functions from here on need iterators that stand on nodes, which
+    // end() doesn't. They return the new node, or the first node that was moved. When an iterator stands on
+    // no node, or when a node would be moved below itself, they change nothing and return null.
     PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* appendChild(const PDFIterator& it) { return appendChild(it, PDFSmartPtr<PDFObject>()); }
     // Appends a copy of the node `from` and of all nodes below it.
     PDFTreeNodeTD* appendChild(const PDFIterator& it, const PDFIterator& from);
-    // Inserts before `it`, or, when `it` is end(), behind the last root.
+    // insert() and insertSubtree() insert before `it`, or behind the last root when `it` is end(). The two
+    // functions for subtrees insert a copy of the node `from` and of all nodes below it.
     PDFTreeNodeTD* insert(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* insertAfter(const PDFIterator& it, const PDFSmartPtr<PDFObject>& object);
     PDFTreeNodeTD* insertSubtree(const PDFIterator& it, const PDFIterator& from);
     PDFTreeNodeTD* insertAfterSubtree(const PDFIterator& it, const PDFIterator& from);
 
     // Copies `from` and the siblings between `from` and `to`, with all nodes below them. When `to` stands on
-    // no node, copies all siblings behind `from`. Copies nothing when `to` stands on a node that isn't a
-    // sibling behind `from`.
+    // no node, copies `from` and all siblings behind it. Copies nothing when `to` stands on a node that isn't
+    // a sibling behind `from`.
     PDFTree subtree(const PDFIterator& from, const PDFIterator& to) const;
     void subtree(PDFTree& tree, const PDFIterator& from, const PDFIterator& to) const;
 
@@ -142,8 +143,9 @@ public:
     // children.
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& from);
     // Moves `first` and the siblings between `first` and `last` behind the last child of `it`. When `last`
-    // stands on no node, moves all siblings behind `first`. Moves nothing when `last` stands on a node
-    // that isn't a sibling behind `first`.
+    // stands on no node, moves `first` and all siblings behind it. When `last` stands on `first`, moves
+    // nothing and returns `first`. When `last` stands on another node that isn't a sibling behind `first`,
+    // moves nothing and returns null.
     PDFTreeNodeTD* addChildren(const PDFIterator& it, const PDFIterator& first, const PDFIterator& last);
 
 private:

@@ -29,7 +29,8 @@ protected:
     int_type underflow() override;
 
 private:
-    int readRc4();  // both return the number of decrypted bytes; 0 or less ends the stream
+    // The next two functions return the number of decrypted bytes. 0 or less ends the stream.
+    int readRc4();
     int readAes();
 
     std::optional<RC4Cipher> rc4_;  // only the cipher in use has a value

@@ -36,8 +36,8 @@ struct OpenFile {
     std::vector<std::string> names;  // the names of all entries, in Shift_JIS
 };
 
-// The name in Shift_JIS. Characters that Shift_JIS lacks, such as the control character before
-// "SummaryInformation", keep only their lower byte.
+// The name in Shift_JIS. Characters that KVL_unicodetosjis() can't convert, such as the control character
+// before "SummaryInformation", keep only their lower byte.
 std::string toShiftJis(const CompoundEntry& entry) {
     std::string name;
     const std::size_t units = entry.nameLength / 2U;
