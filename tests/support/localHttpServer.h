@@ -14,8 +14,8 @@
 #include "support/environmentVariable.h"
 
 // An http server on a free port of 127.0.0.1 for the duration of a test. A handler answers each request. It
-// can also give wrong or incomplete answers, to test how clients handle them. The server's address is in
-// no_proxy, so that a proxy of the machine isn't used.
+// can also give wrong or incomplete answers, to test how clients handle them. The environment variable
+// no_proxy contains the server's address, so that clients don't use a proxy.
 //
 //     LocalHttpServer server([](const auto&) { return LocalHttpServer::Reply{.body = "hello"}; });
 //     fetchHttp({.address = server.address("/greeting")});
@@ -36,9 +36,9 @@ public:
         std::string body{};
         bool chunked = false;                     // sends the body in chunks, without a Content-Length
         std::optional<std::size_t> closeAfter{};  // closes the connection after so many bytes of the body
-        bool silent = false;                      // sends nothing; the connection stays open as with keepOpen
+        bool silent = false;                      // sends nothing, but keeps the connection open
         std::chrono::milliseconds perByte{0};     // waits before each byte of the body
-        bool keepOpen = false;  // the connection stays open until the server or the client ends
+        bool keepOpen = false;  // the connection stays open until the client closes it or the server ends
         std::string raw{};      // if not empty, sent in place of the status, headers and body
     };
 

@@ -178,9 +178,9 @@ OleStream* OleCompFile::OLEopenObject(const OleDirPath* path) {
     if (!entry) {
         return nullptr;
     }
-    // Follows the right siblings of the first entry. Chooses the entry with the picture, or else the entry
-    // before the last one. The last entry is chosen only when there is no other. More steps than there are
-    // entries mean a loop.
+    // Searches the chain of right siblings for the entry with the picture, but doesn't look at the last entry
+    // of the chain. When the search fails, the last entry but one is chosen. When the chain has only one
+    // entry, this entry is chosen. More steps than there are entries mean a loop.
     const OleDirInfo* chosen = entry;
     for (std::int32_t steps = 0; const OleDirInfo* const next = getDirInfo(entry->getRightSiblingID());
          ++steps) {
@@ -289,7 +289,8 @@ OleCompFile::OLEDOCUMENT_TYPE OleCompFile::detectOLEDocument(std::istream& strea
     if (sizeOf({1, {"Workbook"}}) >= 0) {
         return OLE_WORKBOOK;
     }
-    // A file for two generations of programs has the newer presentation in this storage.
+    // Some files contain a presentation in two formats, for PowerPoint 95 and for PowerPoint 97. This storage
+    // has the newer format.
     constexpr const char* storage = "PP97_DUALSTORAGE";
     constexpr const char* presentation = "PowerPoint Document";
     const bool isDual = sizeOf({2, {storage, "Current User"}}) >= 0;

@@ -38,8 +38,8 @@ public:
 
     // Reads the 128 bytes of the entry. Returns false when the stated length of the name is too large.
     bool parse(const unsigned char* entry, bool littleEndian);
-    // Whether the entry has this name. Upper and lower case make no difference. `name` is in the encoding of
-    // the product's narrow texts.
+    // Whether the entry has this name. Upper and lower case make no difference. `name` is in the encoding
+    // that narrowEncoding() in platform/textEncoding.h names.
     bool compareName(const char* name) const;
 
     const icu::UnicodeString& getName() const { return name_; }
@@ -99,8 +99,8 @@ public:
     bool OLEopenSub();               // reads the directory; both functions above call it
 
     OleStream* OLEopenStream(const OleDirPath* path);
-    // Opens the stream with the picture that stands for an embedded object, or else another stream of the
-    // object. `path` leads to the object's storage.
+    // Opens the stream with the picture that stands for an embedded object. When this stream isn't found,
+    // opens another stream of the object. `path` leads to the object's storage.
     OleStream* OLEopenObject(const OleDirPath* path);
     void OLEcloseStream(OleStream* stream);
 

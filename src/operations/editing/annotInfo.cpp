@@ -26,7 +26,8 @@ constexpr PdfCommon::AnnotsType types[] = {PdfCommon::ANNOT_OTHER, PdfCommon::AN
                                            PdfCommon::ANNOT_TEXT, PdfCommon::ANNOT_STAMP,
                                            PdfCommon::ANNOT_FILE_ATTACHMENT};
 
-// The index of a value in one of the two tables; 0 when it isn't there.
+// codeIn() returns the index of a value in one of the two tables above, or 0 when the value isn't there.
+// valueIn() returns the value at an index, or the first value when there is no such index.
 template <typename Code, typename Value, std::size_t size>
 Code codeIn(const Value (&table)[size], Value value) {
     const auto* const found = std::find(std::begin(table), std::end(table), value);
@@ -252,8 +253,8 @@ void QmAnnotInfo::setCommFlag(int flags) {
     getAnnotInfo()->base.flags = static_cast<std::uint32_t>(flags);
 }
 
-// PdfCommon numbers the styles differently from BORDER_STYLE_TYPE: its first style is the solid border, and
-// its last one is "no border".
+// BORDER_STYLE_TYPE begins with "no border", but the styles of PdfCommon end with it. So the numbers of all
+// other styles differ by 1.
 BORDER_STYLE_TYPE QmAnnotInfo::getCommBorderStyle() const {
     const std::int32_t style = getAnnotInfo()->base.borderStyle;
     if (style == PdfCommon::BORDER_STYLE_NONE) {

@@ -78,8 +78,7 @@ public:
 
     // --- what notes, stamps and attached files have
 
-    // The name of the author.
-
+    // getMarkUpText() gives the name of the author.
     std::string getMarkUpText() const { return narrow(AUTHOR); }
     std::u16string getMarkUpTextW() const { return wide(AUTHOR); }
     char* getMarkUpText(char* buffer, int size) const { return copyToBuffer(narrow(AUTHOR), buffer, size); }
@@ -114,9 +113,10 @@ public:
     void setPopUpOpen(bool open);
 
     // The names of the pictures that show the annotation. Notes can have Comment, Key, Note, Help,
-    // NewParagraph, Paragraph and Insert. Stamps can have the names that PdfCommon::StampAnnot lists.
-    // Attached files can have Graph, PushPin, Paperclip and Tag. Any other name is replaced by "Note",
-    // "Draft" or "PushPin", unless the annotation already has this name in the document.
+    // NewParagraph, Paragraph and Insert. Stamps can have the names that StampAnnot in
+    // pdfcommon/annotationRecords.h lists. Attached files can have Graph, PushPin, Paperclip and Tag. Any
+    // other name is replaced by "Note", "Draft" or "PushPin", unless the annotation already has this name in
+    // the document.
     std::string getTextIconName() const { return narrow(NOTE_ICON); }
     std::u16string getTextIconNameW() const { return wide(NOTE_ICON); }
     char* getTextIconName(char* buffer, int size) const {

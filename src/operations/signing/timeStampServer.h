@@ -27,8 +27,10 @@ struct qm_TimeStamp {
 struct TimeStampKind {
     DIGSIGN_TIMESTAMP_TYPE type;
     bool needsAddress = false, needsAccount = false;
-    bool isForJapanese = false;    // only Japanese users may choose it
-    std::size_t digestSize = 0;    // 0: the server stamps the bytes themselves, not their digest
+    bool isForJapanese = false;  // only Japanese users may choose it
+    // The size of the digest that gets a time stamp, such as 20 for SHA-1. 0 means that the service's own
+    // library gets the bytes themselves, and makes the digest.
+    std::size_t digestSize = 0;
     const char* filter = nullptr;  // /Filter of signatures with such a time stamp; null: the usual filter
     std::shared_ptr<const PDF_Base::TimeStamp> (*connect)(const qm_TimeStamp& server);
 };

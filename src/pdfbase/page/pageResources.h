@@ -19,8 +19,8 @@ public:
 
     // The wanted name with the first number that makes it new: "/F0", "/F1" ...
     PDFName translateName(const PDFName& wanted);
-    // Returns the name to use in the contents. A reference that this object has named, or that had a name
-    // before, keeps this name.
+    // Returns the name to use in the contents. A reference keeps the name that it had when this object was
+    // made, or that this object has given it.
     PDFName addFont(const PDFName& wanted, PDFIndirect* reference);
     PDFName addXObject(const PDFName& wanted, PDFIndirect* reference);
 

@@ -75,8 +75,8 @@ void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipie
     protection.recipients.add(certificate);
 }
 
-// Sets the passwords as bytes. The operations would refuse texts with characters that take two bytes in
-// Shift_JIS.
+// Sets the passwords as bytes, because a password that is set as a text can't contain most Japanese
+// characters.
 void setPasswords(QmFileInfo& settings, const WynOutputInfo& info) {
     const auto set = [&settings](auto setter, const char* password) {
         const std::string bytes = PDF_Base::passwordBytes(password);
@@ -117,7 +117,7 @@ OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificate
         }
     } else if (info.encryptionType == 1) {
         protectWithPasswords(*this, info);
-    } else if (info.encryptionType != 0) {  // otherwise the document would be left unprotected
+    } else if (info.encryptionType != 0) {  // without an error, the document would be left unprotected
         failure = WYN_ERROR_ARGUMENTS_MISMATCH;
         reason = "The kind of protection isn't known: " + std::to_string(info.encryptionType);
     }

@@ -11,9 +11,8 @@
 
 namespace PdfDigSigSub {
 
-// An output setting, converted to the classes of src/operations/. A protected input is opened with the same
-// setting: with its passwords, or with the first certificate that the setting names by a fingerprint and
-// whose key the user has.
+// An output setting, converted to the classes of src/operations/. The same setting also opens a protected
+// input: with password(), or with `key`.
 struct OutputProtection {
     explicit OutputProtection(const WynOutputInfo& info);
 
@@ -25,10 +24,12 @@ struct OutputProtection {
     bool isForCertificates = false;
     QMPlexaCP::QmFileInfo settings;
     QMPlexaCP::QmCertInfos recipients;
-    // Set when there is no recipient, when a recipient has no valid certificate, or when the setting's kind
-    // of protection isn't known.
+    // Set when the protection is for certificates but there is no recipient, when a recipient has no valid
+    // certificate, or when the setting's kind of protection isn't known.
     WynErrCode failure = WYN_SUCCESS;
     std::string reason;  // the reason for the failure, or empty
+    // The first certificate in `recipients` that came from the user's stores with its private key. Empty when
+    // there is none.
     QMPlexaCP::QmCertInfo key;
     const char* ownerPassword = "";
     const char* userPassword = "";

@@ -140,8 +140,8 @@ TEST(Properties, InTheCodePageOfTheSet) {
             }
         }
     }
-    // When a set names no known code page, OleSummaryInformation reads its texts as Shift_JIS. For
-    // SummaryInfo(), the caller gives the code page or the language of such texts.
+    // When a set names no code page, or an unknown one, OleSummaryInformation reads its texts as Shift_JIS.
+    // When a set names none, SummaryInfo() uses the code page or the language that its caller gives.
     const std::string set = buildProperties({{2, textValue(iconvText("UTF-8", "CP932", japanese))}});
     EXPECT_EQ(Summary(set).get(2), japanese);
     const std::string unknown =
@@ -190,8 +190,8 @@ TEST(Properties, ThatAreNotGiven) {
         const Summary broken(damaged);
         EXPECT_EQ(broken.result, -1) << offset;
         EXPECT_EQ(broken.get(2), expected) << offset;
-        // In the last case, the set claims to have a second section. SummaryInfo() ignores this section,
-        // because it has another format.
+        // In the last case, the set claims to have a second section. The bytes in its place don't begin with
+        // the format ID of a summary, so SummaryInfo() ignores them.
         EXPECT_EQ(summaryOf({{u"\5SummaryInformation", damaged}}, 5000).code,
                   offset == 24 ? SUMMARY_DONE : SUMMARY_DAMAGED)
             << offset;
