@@ -53,7 +53,7 @@ public:
     explicit ValueReader(PDF_Base::PDFDocument& document);
 
     // Returns the value of a widget for which showsValue() is true. Returns nothing when this value and those
-    // before it have too many characters and rows together. No form that people fill in has so many.
+    // before it are too large together. In forms that people fill in, this never happens.
     std::optional<ShownValue> read(PDF_Base::PDFDictionary& widget);
 
 private:

@@ -254,9 +254,9 @@ TEST(Linearization, IsAcceptedByOtherReaders) {
                  {"shared fonts", withSharedFonts()},
                  {"equal pages", withEqualPages()},
                  {"a page twice", withPageTwice()},
-                 {"a file of two pages", withSharedAttachment()},
+                 {"a file attached to two pages", withSharedAttachment()},
                  {"entries that are null", withEntriesThatAreNull()},
-                 {"outlines without a number", withDirectOutlines()}};
+                 {"outlines inside the catalog", withDirectOutlines()}};
     for (const auto& [what, builder] : cases) {
         const std::string expected = textOf(builder.build());
         for (const bool opensWithBookmarks : {false, true}) {
@@ -291,12 +291,13 @@ TEST(Linearization, KeepsWhatNoPageNeeds) {
     }
 }
 
-// Other tools judge only the tables of pages, shared objects and bookmarks. So this test reads the hints
+// Other tools check only the hints for pages, shared objects and bookmarks. So this test reads the hints
 // itself.
 TEST(Linearization, HintsNameTheFirstByteOfEachGroup) {
     const struct {
         PdfBuilder builder;
-        // The keys of the groups, each with a text that the first object of the group contains.
+        // Each group of objects has a key in the dictionary of the hints: the bookmarks have /O, for example.
+        // Beside the key stands a text that the first object of the group contains.
         std::vector<std::pair<const char*, std::string>> groups;
     } cases[] = {{withEverything(),
                   {{"/O", "/Type /Outlines"},

@@ -10,8 +10,9 @@
 #include "apps/cmd/reporter.h"
 #include "signmodule/records/choices.h"
 
-// Functions that read the values of options. Here, a word that an option doesn't know only causes a warning.
-// For options with Option::isStrict, checkRequests() has already refused such words.
+// Functions that read the values of options. When an option doesn't know a word in its value, these functions
+// only print a warning. For options with Option::isStrict, checkRequests() has refused such a word before.
+// The only exception is the word "date" in -sign-flag.
 namespace quillmark::cmd {
 
 // Splits the text at the separators. Several separators in a row count as one. Blanks and line ends around

@@ -1,9 +1,10 @@
 #pragma once
 
-// The names of SVGName, separated by commas; the id of a name is its position in the list.
 namespace TrelCommon {
 
 // clang-format off
+// The names in SVG files that the library knows, separated by commas. The number of a name is its position in
+// this list. The list begins with an empty name, which has the number 0.
 inline constexpr char svgNames[] =
     /*    0 */ ",svg,rect,line,ellipse,circle,polyline,polygon,g,clipPath,"
     /*   10 */ "defs,image,linearGradient,path,pattern,radialGradient,stop,text,tspan,use,"
