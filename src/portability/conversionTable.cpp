@@ -11,8 +11,9 @@
 #include "platform/storedNumber.h"
 #include "portability/cconv.h"
 
-// How a table is loaded: from its cache if there is one, else from its source, whose pairs are then written
-// to the cache. A cache file appears only when it is complete, since nobody checks it later.
+// A table is loaded from its cache if there is one. Otherwise it is loaded from its source, which holds pairs
+// of a code and a code point. These pairs are then written to the cache. A cache file appears only when it is
+// complete, since nobody checks it later.
 
 namespace quillmark {
 

@@ -32,7 +32,9 @@ struct ParsedSignature {
     std::shared_ptr<const PDF_Base::DocumentSignature> value;
     std::optional<DocumentPermission> permission;
 
-    bool isPfuSignature = false;  // the time stamp is one of the PFU service: only its library can check it
+    // The signature says that its time stamp comes from the PFU service. When the library of this service is
+    // missing, the time stamp counts as invalid.
+    bool isPfuSignature = false;
 
     bool isSigned() const { return parsed && dictionary; }
 

@@ -46,7 +46,8 @@ private:
     std::unordered_map<const PDF_Base::PDFDictionary*, std::shared_ptr<CAnnotsOperation>> handles_;
     std::vector<std::shared_ptr<CAnnotsOperation>> forgotten_;
 
-    // The replies on pages where something was erased, by their page and the note that they answer.
+    // The replies on the pages where an annotation was erased. The key is the page, and the note that the
+    // reply answers.
     using Note = std::pair<const PDF_Base::PDFPage*, PDF_Base::IndirectObj>;
     std::multimap<Note, Listed> replies_;
     std::set<const PDF_Base::PDFPage*> pagesWithReplies_;

@@ -41,8 +41,8 @@ public:
     [[nodiscard]] int signData(const char* data, std::int64_t length, int digestKind);
     [[nodiscard]] int signContent(const GiveContent& content, int digestKind);
     // Returns the digest of the content that signContent() has just signed. With this digest, the signature
-    // can be judged without reading the content again; see SignedData::useDigest(). Returns null when
-    // somebody has made the content so that it has the same SHA-1 digest as another content.
+    // can be judged without reading the content again; see SignedData::useDigest(). Returns null when the
+    // signature uses SHA-1, and somebody has made the content so that another content has the same digest.
     quillmark::DigestContextOwner takeContentDigest() { return std::move(contentDigest_); }
     [[nodiscard]] int signFile(const char* path, int digestKind);
 

@@ -82,8 +82,8 @@ TEST(ClientCore, AFailedChoiceChangesNothing) {
     EXPECT_EQ(signerOf(after), before);
     EXPECT_EQ(runTool({"openssl", "cms", "-verify", "-noverify", "-inform", "DER"}, after).exitCode, 0);
 
-    // The clients' own list also offers certificates without a key. When the user has chosen such a
-    // certificate, nothing is signed.
+    // When its second argument is 1, selectCertificate() also accepts a certificate without a key. With such
+    // a certificate, nothing is signed.
     EXPECT_GT(core.selectCertificate({}, 1), 0);
     EXPECT_EQ(sign(core, false, "x"), "");
 }
@@ -102,7 +102,7 @@ TEST(ClientCore, DescribesCertificates) {
     core.selectCertificate({}, 0);
     ASSERT_EQ(user.questions.size(), 3U);
     EXPECT_EQ(user.questions[0].prompt, "Which?");
-    EXPECT_EQ(user.questions[1].prompt, "どれ?");  // the clients' own dialog
+    EXPECT_EQ(user.questions[1].prompt, "どれ?");  // selectCertificate({}, 1) always asks in Japanese
     EXPECT_EQ(user.questions[2].prompt, "どれ?");
     const OfferedCertificate& offered = user.questions[0].offered.at(0);
     EXPECT_EQ(offered.notAfter, "20491231235959Z");

@@ -16,7 +16,8 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// Checks that -show has printed these lines. A number may be followed by an explanation.
+// Checks that WynCmd has printed these lines about the settings. A line with a number may go on with an
+// explanation.
 void expectLines(const std::string& output, const std::vector<std::string>& lines) {
     for (const std::string& line : lines) {
         EXPECT_NE(output.find(line), std::string::npos) << line << "\n in \n" << output;

@@ -108,7 +108,8 @@ TEST(XmlSerializer, ShiftJisHasReferencesForTheRest) {
     EXPECT_EQ(readFile(folder.file("a.xml")), "<a><b a=\"\">x</b></a>");
 }
 
-// Each name stays in the namespace that was given for it, whatever prefix was asked for.
+// Each name stays in the namespace that was given for it, whatever prefix was asked for. When no namespace
+// was given, the name gets the prefix that was asked for.
 TEST(XmlSerializer, NamesKeepTheirNamespaces) {
     const std::pair<std::function<void(LxXmlSerializer&)>, const char*> cases[] = {
         {[](auto& to) { to.startTag(u, a).endTag(u, a); }, "<(N[0-9]+):a xmlns:N[0-9]+=\"urn:u\"/>"},

@@ -188,7 +188,8 @@ TEST(EveryOperation, KeepsAnOwnersPasswordThatTheSettingsLack) {
         protect(another, "x");
         for (const Operation& operation : operations) {
             for (const std::string& given : {std::string("o"), user}) {
-                SCOPED_TRACE(std::string(operation.name) + ", user's '" + user + "', given '" + given + "'");
+                SCOPED_TRACE(std::string(operation.name) + ", user password '" + user + "', opened with '" +
+                             given + "'");
                 const bool isEnough = given == "o" || operation.onlyProtects;
                 std::string file;
                 EXPECT_EQ(codeOf([&] { file = written(operation, source, given.c_str(), settings); }),
