@@ -33,8 +33,8 @@ std::u16string digitsOf(std::u16string_view text) {
     return digits;
 }
 
-// Whether the text is the value. When the value is a number, words and signs may stand around it, as in
-// "$12".
+// Whether the text is the value. When the value is a number, other text may stand around it, as in "$12", but
+// nothing that could change the number, as in "-12".
 bool isValue(std::u16string_view text, std::u16string_view value) {
     constexpr std::u16string_view ofNumbers = u"0123456789.,'-(";
     const std::size_t at = text.find(value);

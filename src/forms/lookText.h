@@ -17,8 +17,8 @@ std::u16string textOfLook(std::string_view content);
 std::set<std::string> fontsOfLook(std::string_view content);
 
 // Whether the text of a look shows the value. The text may differ from the value, because the field's script
-// formats it, and only viewers can run that script. Two dates count as equal when they have the same numbers
-// in any order. In other cases of doubt, the result is false.
+// formats it, and only viewers can run that script. For example, "1 Mar 2024" shows the value "2024-03-01"
+// when the script formats dates. In cases of doubt, the result is false.
 bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u16string_view script);
 
 }  // namespace PDF_Acroform

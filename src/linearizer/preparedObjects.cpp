@@ -242,7 +242,8 @@ PreparedObjects::Value PreparedObjects::completed(PDFDictionary& page, const Pag
     if (place.parent != IndirectObj()) {
         const auto parent = makeObject<PDFIndirect>(place.parent);
         if (const auto* const old = objectAs<PDFIndirect>(page.getValueOf("/Parent"))) {
-            // Without this, the reference in a page from another document would lead into that document.
+            // In a page that was copied from another document, a reference that names no document leads into
+            // that other document.
             parent->setDoc(old->getDoc());
         }
         change("/Parent", parent);

@@ -55,7 +55,8 @@ private:
     std::vector<Inherited> inherited_;
 };
 
-// Whether the object is the dictionary of a signature. The signature itself may still be missing.
+// Whether the object is the dictionary of a signature. Its /Contents may still hold zeros in the place of the
+// signature.
 bool isSignature(const PDF_Base::PDFDictionary& dictionary);
 
 }  // namespace PDF_Linearizer

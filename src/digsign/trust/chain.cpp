@@ -55,8 +55,9 @@ bool permitsNamesOf(const X509* issuer, const std::vector<Step>& way, const Time
     if (!constraints) {
         return critical == -1;  // -1: there is no such extension; else it is damaged
     }
-    // libcrypto may compare each constraint with all names, and no time limit interrupts that. Honest
-    // certificates need at most a tenth of this limit.
+    // libcrypto may compare each constraint with all names, and no time limit interrupts that. So the size of
+    // the constraints times the size of a certificate may be at most this number. Honest certificates reach
+    // at most a tenth of it.
     constexpr std::int64_t mostWork = 1'000'000'000;
     const std::int64_t size = sizeOfExtension(issuer, NID_name_constraints);
     return std::ranges::all_of(way, [&](const Step& step) {
@@ -171,8 +172,8 @@ private:
         return kind == byConstraints || (kind != 0 && verdictOfRoot(*certificate) != 0);
     }
 
-    // All known certificates with this name, except those in `avoided_`. Those of roots come first: when
-    // another authority has certified the key of a root, too, it may have revoked that certificate later.
+    // All known certificates with this name, except those in `avoided_`. Self-issued ones come first: another
+    // authority may have given a root a second certificate for the same key, and that one may be revoked.
     std::vector<X509Owner> issuersNamed(const X509_NAME& name) const {
         std::vector<X509Owner> issuers;
         for (const X509Owner& candidate : candidates_) {
@@ -323,8 +324,8 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
                                                &members, flags, ocspNoNonce);
             };
             if (found.verdict == 2 ? !isGoodAt(date, fetchFlags) : !needsNoCheck(members[index])) {
-                // With this flag and such an early date, checkCRL() ignores a revocation that did no harm to
-                // the key.
+                // With the flag `forStamp` and a date in 1970, checkCRL() ignores a revocation that did no
+                // harm to the key.
                 constexpr int forStamp = 2;
                 if (found.verdict == 2 && index > 0 && isGoodAt("19700102000000Z", fetchFlags | forStamp)) {
                     replaced.push_back(members[index]);

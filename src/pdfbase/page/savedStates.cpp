@@ -47,7 +47,7 @@ public:
     }
 
     // Passes over the data of a picture, from "ID" to "EI". The data itself may contain "EI", too. So the end
-    // is the first "EI" that isn't part of a longer word and has only text behind it.
+    // is the first "EI" that isn't part of a longer word and is followed by some text.
     void skipPicture() {
         while ((at_ = contents_.find("EI", at_)) != std::string_view::npos) {
             const int before = byteAt(at_ - 1);

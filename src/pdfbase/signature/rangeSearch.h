@@ -11,7 +11,8 @@ namespace PDF_Base {
 
 // The value of a /ByteRange, wherever it stands: also in a text, or in an object that nothing refers to.
 struct StatedRange {
-    std::int64_t statedAt;                   // the position behind the word that was searched for
+    // The position behind the word "/ByteRange", or behind "obj" when the search is for IN_OBJECT.
+    std::int64_t statedAt;
     std::int64_t length1, offset2, length2;  // -1 when the number is missing
 };
 

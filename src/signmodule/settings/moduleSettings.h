@@ -70,14 +70,16 @@ struct ModuleSettings {
     NamedSettings<WynOutputInfo> output;
     std::uint32_t signFlag = WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST;
     std::uint32_t vrfyFlag = WYN_VERIFY_CRL | WYN_VERIFY_CACHE | WYN_VERIFY_TRUST | WYN_VERIFY_DATE;
-    std::vector<std::string> dirServers;  // LDAP addresses, in the narrow encoding
+    std::vector<std::string> dirServers;  // LDAP addresses, in the encoding that narrowEncoding() names
 
-    // An error for each setting that lacks a certificate or password, in the order of the settings file. A
-    // certificate counts as missing when the setting has no fingerprint, even when it names a PKCS#12 file.
+    // An error for each setting that lacks a certificate or password, in the order of the settings file. The
+    // signer's certificate counts as missing when the setting has no fingerprint, even when it names a
+    // PKCS#12 file.
     std::vector<WynErrCode> findIncomplete() const;
     // Returns the errors that findIncomplete() finds, each error once, but without those that are probably
-    // intended. Many people name their certificate only when they sign. So a missing certificate counts only
-    // in the selected setting, and only when there are other settings of this kind.
+    // intended. Many people name their own certificate only when they sign. So the signer's certificate may
+    // be missing in all settings except the selected one. It may also be missing when there is only one
+    // setting of this kind. Here, a PKCS#12 file counts as a certificate, too.
     std::vector<WynErrCode> findForgotten() const;
 };
 

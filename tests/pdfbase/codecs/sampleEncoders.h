@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-// Encoders that the product does not have: they make input for its decoders, and qpdf tells whether they are
-// right.
+// Encoders that the product does not have. They make input for the tests of its decoders. Some of these tests
+// compare the decoded data with what qpdf makes of the same input.
 using Bytes = std::vector<std::uint8_t>;
 
 struct LzwSample {
