@@ -13,6 +13,7 @@
 #include <array>
 #include <climits>
 #include <fstream>
+#include <map>
 #include <new>
 #include <stdexcept>
 
@@ -130,7 +131,8 @@ struct Observer {
     bool isMessage;  // true when a DOCTYPE is not allowed, as in messages and settings files
     XmlError first = {};
     bool failed = false;
-    int defaults = 0;  // how many attributes the elements got from the DOCTYPE
+    int defaults = 0;                          // how many attributes the elements got from the DOCTYPE
+    std::map<std::string, int> declared = {};  // what declareAttribute() counted for each element
 
     // Limits the attributes of one element, and the namespaces that are declared around it. Messages have at
     // most a few dozen; other documents may have an attribute for each column of a wide table.
@@ -239,6 +241,24 @@ void declareWithoutFiles(void* context, const xmlChar* name, int type, const xml
     }
 }
 
+// Declares an attribute. Stops the parser when the DOCTYPE gives one element too many attributes. At every
+// such element libxml2 compares them with each other, before it calls startElement(). A namespace counts as
+// often as it takes bytes, because libxml2 copies it into every such element. The parser also stops after an
+// error: when an element has several ID attributes, libxml2 reports all of them again for each further one.
+void declareAttribute(void* context, const xmlChar* element, const xmlChar* name, int type, int kind,
+                      const xmlChar* value, xmlEnumeration* choices) {
+    constexpr int namespaceSize = 100;  // roughly, without its URI
+    xmlSAX2AttributeDecl(context, element, name, type, kind, value, choices);
+    Observer& observer = observerOf(context);
+    int& count = observer.declared[fromXml(element)];
+    if (value) {  // a default
+        count += fromXml(name).starts_with("xmlns") ? namespaceSize + xmlStrlen(value) : 1;
+    }
+    if (observer.failed || count > observer.mostNames()) {
+        refuse(context, "the DOCTYPE gives an element too many attributes");
+    }
+}
+
 // Begins the document. The parser has read the declaration, so it knows the encoding and can decode the rest
 // of the text. refuseManyNames() needs the decoded text.
 void startDocument(void* context) {
@@ -252,7 +272,7 @@ void startDocument(void* context) {
 
 // Stops the parser when too many namespaces are declared around an element, because libxml2 looks among all
 // of them for the namespace of each name. Also stops the parser when all elements together get too many
-// attributes from the DOCTYPE. Otherwise a small text could fill the memory.
+// attributes from the DOCTYPE. Otherwise a small text could keep it busy for hours.
 void startElement(void* context, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri,
                   int namespaceCount, const xmlChar** namespaces, int attributeCount, int defaultCount,
                   const xmlChar** attributes) {
@@ -432,6 +452,7 @@ std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char
     context->sax->serror = noteError;
     context->sax->startDocument = startDocument;
     context->sax->startElementNs = startElement;
+    context->sax->attributeDecl = declareAttribute;
     if (!how.allowDoctype) {
         context->sax->internalSubset = refuseDoctype;
     }

@@ -174,7 +174,8 @@ TEST(XmlDocument, AllowedDoctypeReadsNoOtherFile) {
 
 // Loading an element takes time that grows with the square of the number of its attributes and namespaces. So
 // a document is refused when one element has too many of them. It is also refused when a DOCTYPE gives its
-// elements more than a million attributes altogether, because these could fill the memory.
+// elements more than a million attributes altogether, or so many namespaces that a small text could fill the
+// memory.
 TEST(XmlDocument, AllowedDoctypeComesWithoutCrowdsOfNames) {
     const auto names = [](int count, const std::string& start) {
         std::string text;
@@ -184,9 +185,15 @@ TEST(XmlDocument, AllowedDoctypeComesWithoutCrowdsOfNames) {
         return text;
     };
     const std::string wide = "<a" + names(4000, "a") + "/>", crowded = "<a b='>'" + names(6000, "a") + "/>";
-    std::string defaults, elements;
+    const auto declared = [](int count, const std::string& start) {
+        std::string text = "<!DOCTYPE a [<!ATTLIST b";
+        for (int i = 0; i < count; ++i) {
+            text += " " + start + std::to_string(i) + " CDATA 'http://example.com/names'";
+        }
+        return text + ">]><a>";
+    };
+    std::string elements;
     for (int i = 0; i < 1100; ++i) {
-        defaults += " a" + std::to_string(i) + " CDATA ''";
         elements += "<b/>";
     }
     const struct {
@@ -198,8 +205,12 @@ TEST(XmlDocument, AllowedDoctypeComesWithoutCrowdsOfNames) {
         {"<!DOCTYPE a [<!ENTITY e \"&#60;" + crowded.substr(1) + "\">]><a>&e;</a>", false},
         {"<a" + names(3000, "xmlns:a") + "><a" + names(1000, "xmlns:b") + "/></a>", true},
         {"<a" + names(3000, "xmlns:a") + "><a" + names(3000, "xmlns:b") + "/></a>", false},
-        {"<!DOCTYPE a [<!ATTLIST b" + defaults + ">]><a>" + elements + "</a>", false},
-        {"<!DOCTYPE a [<!ATTLIST b" + defaults + ">]><a>" + elements.substr(1000) + "</a>", true},
+        {declared(1100, "a") + elements + "</a>", false},
+        {declared(1100, "a") + elements.substr(1000) + "</a>", true},
+        {declared(4000, "a") + "<b/></a>", true},
+        {declared(6000, "a") + "<b/></a>", false},
+        {declared(20, "xmlns:a") + "<b/></a>", true},
+        {declared(1000, "xmlns:a") + "<b/></a>", false},
     };
     for (const auto& [text, isLoaded] : cases) {
         const auto document = XmlDocument::fromBytes(text, {.allowDoctype = true, .expandEntities = true});
