@@ -97,17 +97,22 @@ FilterContTD withDefaults(FilterContTD filter) {
 }
 
 // Passes the bytes through all filters, one after the other. When `work` isn't null, all filters share the
-// limit, and the sizes of their outputs are added to `work`.
+// limit, and the sizes of their outputs are added to `work`. Otherwise each filter may reach the limit, but
+// all together produce at most four times as much: a small file may name thousands of filters that hand on
+// the same large data.
 template <typename Run>
 int passThrough(const std::vector<FilterContTD>& filters, ByteView bytes, std::vector<std::uint8_t>& result,
                 std::size_t limit, std::size_t* work, Run run) {
+    constexpr std::size_t fullOutputs = 4;
+    const std::size_t most =
+        work ? limit : fullOutputs * std::min(limit, std::numeric_limits<std::size_t>::max() / fullOutputs);
+    std::size_t uncounted = 0;
+    std::size_t& produced = work ? *work : uncounted;
     std::vector<std::uint8_t> current;
     for (const FilterContTD& filter : filters) {
-        FilterOutput output(work ? limit - *work : limit);
+        FilterOutput output(std::min(limit, most - produced));
         const int code = run(bytes, filter, output);
-        if (work) {
-            *work += output.peak();
-        }
+        produced += output.peak();
         if (code != FILTER_SUCCESS) {
             return code;
         }

@@ -29,7 +29,7 @@ public:
     // failed; see FILTER_RESULT.
     int filterStream(PDFStream& stream) const;
     // Decodes bytes like filterStream(), with the same results. `decoded` changes only on success. Each
-    // filter may produce at most `limit` bytes.
+    // filter may produce at most `limit` bytes, and all together four times as many.
     int decode(ByteView bytes, std::vector<std::uint8_t>& decoded,
                std::size_t limit = maximumFilterOutput) const;
 

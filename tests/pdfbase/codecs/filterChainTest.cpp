@@ -268,6 +268,19 @@ TEST(FilterChain, CountsWhatIsUnpackedOnTheWay) {
     }
 }
 
+TEST(FilterChain, EndsWhenThousandsOfFiltersHandOnTheData) {
+    const Bytes data(100'000, 0xFF);  // decoding RunLength gives the same bytes again
+    for (const auto& [filters, expected] : {std::pair(4U, FILTER_SUCCESS), {2000U, FILTER_NO_MEMORY}}) {
+        PDFFilter chain;
+        for (unsigned index = 0; index < filters; ++index) {
+            chain.addFilter(index, {.type = FILTER_RUNLENGTH});
+        }
+        Bytes unpacked;
+        EXPECT_EQ(chain.decode(data, unpacked, data.size()), expected) << filters;
+        EXPECT_EQ(unpacked, expected == FILTER_SUCCESS ? data : Bytes());
+    }
+}
+
 TEST(FilterChain, EncodesWhatItDecodes) {
     const Bytes data = bytesOf("some text, some text");
     PDFFilter chain;
