@@ -166,9 +166,7 @@ public:
     }
 
     void write(const char* key, const std::string& text) const {
-        if (!text.empty()) {
-            dictionary_.put(key, textString(text).get());
-        }
+        dictionary_.put(key, text.empty() ? nullptr : textString(text).get());
     }
     void write(const char* key, const std::vector<std::string>& texts) const {
         const auto array = makeObject<PDFObjectArray>();
@@ -191,59 +189,59 @@ private:
     PDFDocument* document_;
 };
 
-// entriesOf() calls `visit` for each entry of an action, with the key of the entry and the field that belongs
-// to it. `visit` reads or writes the entry.
+// entriesOf() calls `visit` for each entry of an action, with the key of the entry and the member of the
+// record that belongs to it. `visit` reads or writes the entry.
 template <class Visit>
-void entriesOf(ImportDataActionTD& action, Visit visit) {
-    visit("/F", action.file);
+void entriesOf(const ImportDataActionTD&, Visit visit) {
+    visit("/F", &ImportDataActionTD::file);
 }
 template <class Visit>
-void entriesOf(JavaScriptActionTD& action, Visit visit) {
-    visit("/JS", action.script);
+void entriesOf(const JavaScriptActionTD&, Visit visit) {
+    visit("/JS", &JavaScriptActionTD::script);
 }
 template <class Visit>
-void entriesOf(SoundActionTD& action, Visit visit) {
-    visit("/Sound", action.sound);
-    visit("/Volume", action.volume);
-    visit("/Synchronous", action.synchronous);
-    visit("/Repeat", action.repeat);
-    visit("/Mix", action.mix);
+void entriesOf(const SoundActionTD&, Visit visit) {
+    visit("/Sound", &SoundActionTD::sound);
+    visit("/Volume", &SoundActionTD::volume);
+    visit("/Synchronous", &SoundActionTD::synchronous);
+    visit("/Repeat", &SoundActionTD::repeat);
+    visit("/Mix", &SoundActionTD::mix);
 }
 template <class Visit>
-void entriesOf(MovieActionTD& action, Visit visit) {
-    visit("/T", action.title);
-    visit("/Operation", action.operation);
+void entriesOf(const MovieActionTD&, Visit visit) {
+    visit("/T", &MovieActionTD::title);
+    visit("/Operation", &MovieActionTD::operation);
 }
 template <class Visit>
-void entriesOf(HideActionTD& action, Visit visit) {
-    visit("/T", action.target);
-    visit("/H", action.hide);
+void entriesOf(const HideActionTD&, Visit visit) {
+    visit("/T", &HideActionTD::target);
+    visit("/H", &HideActionTD::hide);
 }
 template <class Visit>
-void entriesOf(SubmitFormActionTD& action, Visit visit) {
-    visit("/Fields", action.fields);
-    visit("/Flags", action.flags);
+void entriesOf(const SubmitFormActionTD&, Visit visit) {
+    visit("/Fields", &SubmitFormActionTD::fields);
+    visit("/Flags", &SubmitFormActionTD::flags);
 }
 template <class Visit>
-void entriesOf(ResetFormActionTD& action, Visit visit) {
-    visit("/Fields", action.fields);
-    visit("/Flags", action.flags);
+void entriesOf(const ResetFormActionTD&, Visit visit) {
+    visit("/Fields", &ResetFormActionTD::fields);
+    visit("/Flags", &ResetFormActionTD::flags);
 }
 template <class Visit>
-void entriesOf(ThreadActionTD& action, Visit visit) {
-    visit("/F", action.file);
-    visit("/D", action.thread);
-    visit("/B", action.bead);
+void entriesOf(const ThreadActionTD&, Visit visit) {
+    visit("/F", &ThreadActionTD::file);
+    visit("/D", &ThreadActionTD::thread);
+    visit("/B", &ThreadActionTD::bead);
 }
 template <class Visit>
-void entriesOf(NamedActionTD& action, Visit visit) {
-    visit("/N", action.name);
+void entriesOf(const NamedActionTD&, Visit visit) {
+    visit("/N", &NamedActionTD::name);
 }
 
 template <class Action>
 Action readEntries(const Entries& entries) {
     Action action;
-    entriesOf(action, [&entries](const char* key, auto& field) { entries.read(key, field); });
+    entriesOf(action, [&](const char* key, auto member) { entries.read(key, action.*member); });
     if constexpr (std::is_same_v<Action, SubmitFormActionTD>) {
         auto* const address = entry<PDFDictionary>(&entries.dictionary(), "/F", entries.document());
         if (address) {
@@ -253,9 +251,15 @@ Action readEntries(const Entries& entries) {
     return action;
 }
 
+// Writes the values that differ from `before`, or all when there was no such action. Whatever the record
+// can't hold stays, such as the stream of a sound, or references to fields.
 template <class Action>
-void writeEntries(const Entries& entries, Action action) {
-    entriesOf(action, [&entries](const char* key, const auto& field) { entries.write(key, field); });
+void writeEntries(const Entries& entries, const Action& action, const Action* before) {
+    entriesOf(action, [&](const char* key, auto member) {
+        if (!before || action.*member != before->*member) {
+            entries.write(key, action.*member);
+        }
+    });
     PDFDictionary& dictionary = entries.dictionary();
     if constexpr (std::is_same_v<Action, NamedActionTD>) {
         putName(dictionary, "/N", action.name);
@@ -264,10 +268,12 @@ void writeEntries(const Entries& entries, Action action) {
             dictionary.remove("/Volume");
         }
     } else if constexpr (std::is_same_v<Action, SubmitFormActionTD>) {
-        const auto address = makeObject<PDFDictionary>();
-        putName(*address, "/FS", "/URL");
-        Entries(*address, entries.document()).write("/F", action.url);
-        dictionary.put("/F", address.get());
+        if (!before || action.url != before->url) {
+            const auto address = makeObject<PDFDictionary>();
+            putName(*address, "/FS", "/URL");
+            Entries(*address, entries.document()).write("/F", action.url);
+            dictionary.put("/F", address.get());
+        }
     }
 }
 
@@ -290,14 +296,18 @@ constexpr struct {
 constexpr std::size_t firstOther = 2;
 static_assert(std::size(otherActions) + firstOther == std::variant_size_v<LinkAnnot::Action>);
 
-void writeOther(PDFAnnotation& link, const LinkAnnot::Action& wanted) {
-    const auto action = makeObject<PDFDictionary>("/Action");
+void writeOther(PDFAnnotation& link, const LinkAnnot::Action& wanted, const LinkAnnot::Action& before) {
+    auto action = makeObject<PDFDictionary>("/Action");
+    if (wanted.index() == before.index()) {  // other links may share the old action, so a copy is changed
+        action =
+            entry<PDFDictionary>(link.getAnnotDictionary().get(), "/A", link.getDoc())->clone(true).get();
+    }
     putName(*action, "/S", otherActions[wanted.index() - firstOther].name);
     std::visit(
         [&](const auto& record) {
             using Record = std::decay_t<decltype(record)>;
             if constexpr (!std::is_same_v<Record, std::monostate> && !std::is_same_v<Record, LinkTarget>) {
-                writeEntries(Entries(*action, link.getDoc()), record);
+                writeEntries(Entries(*action, link.getDoc()), record, std::get_if<Record>(&before));
             }
         },
         wanted);
@@ -337,7 +347,7 @@ void writeLinkAction(PDFAnnotation& link, const LinkAnnot::Action& wanted) {
     if (const auto* const target = std::get_if<LinkTarget>(&wanted)) {
         writePlace(link, *target, std::get_if<LinkTarget>(&before));
     } else {
-        writeOther(link, wanted);
+        writeOther(link, wanted, before);
     }
 }
 

@@ -371,6 +371,41 @@ TEST(AnnotationChanges, OtherActionsOfLinks) {
     EXPECT_TRUE(std::get<SoundActionTD>(read.action).mix);
 }
 
+TEST(AnnotationChanges, KeepWhatOtherActionsHoldBesideTheRecord) {
+    const struct {
+        const char* stored;
+        std::function<void(LinkAnnot::Action&)> edit;
+        const char* written;
+    } cases[] = {
+        {"<</S/Sound/Sound 12 0 R/Mix true/Next 13 0 R>>",
+         [](auto& action) { std::get<SoundActionTD>(action).volume = .5F; },
+         "<</Mix true /Next 13 R /S /Sound /Sound 12 R /Volume 0.500000 >>"},
+        {"<</S/Hide/T[(a)12 0 R]>>", [](auto& action) { std::get<HideActionTD>(action).hide = false; },
+         "<</H false /S /Hide /T [(a) 12 R] >>"},
+        {"<</S/SubmitForm/F<</FS/URL/F(u)/Own 1>>/Fields[12 0 R]>>",
+         [](auto& action) { std::get<SubmitFormActionTD>(action).flags = 4; },
+         "<</F <</F (u) /FS /URL /Own 1.000000 >> /Fields [12 R] /Flags 4.000000 /S /SubmitForm >>"},
+        {"<</S/ResetForm/Fields[(a)12 0 R]/Flags 1>>",
+         [](auto& action) { std::get<ResetFormActionTD>(action).fields = {"b"}; },
+         "<</Fields [(b)] /Flags 1.000000 /S /ResetForm >>"},
+        {"<</S/Thread/F(a)/D 2/B 12 0 R>>", [](auto& action) { std::get<ThreadActionTD>(action).file = ""; },
+         "<</B 12 R /D 2.000000 /S /Thread >>"},
+        {"<</S/JavaScript/JS 12 0 R/Next 13 0 R>>", [](auto& action) { action = NamedActionTD{"/NextPage"}; },
+         "<</N /NextPage /S /Named /Type /Action >>"},
+    };
+    for (const auto& c : cases) {
+        OpenEditor open(withAnnotation("<</Subtype/Link/A " + std::string(c.stored) + ">>"));
+        CAnnotsOperation& link = open.editor.findFirstAnnot(1);
+        LinkAnnot record;
+        EXPECT_TRUE(link.getLinkData(record));
+        c.edit(record.action);
+        EXPECT_TRUE(link.setLinkData(record));
+        const auto& annotation = *link.getAnnot();
+        EXPECT_EQ(textOf(PDF_Base::entry(annotation.getAnnotDictionary().get(), "/A", annotation.getDoc())),
+                  c.written);
+    }
+}
+
 TEST(AnnotationChanges, MarkingsAndFigures) {
     OpenEditor open(PdfBuilder::withPages(1).build());
     const auto create = [&open](AnnotsType type) -> CAnnotsOperation& {
