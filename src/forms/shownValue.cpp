@@ -122,15 +122,13 @@ public:
         }
         return value;
     }
-    // Returns the decoded contents of the widget's look. They are empty when there is no look, when the look
-    // has no size, and when its filters give very many bytes.
-    std::string look() const {
-        constexpr std::size_t longestLook = 1 << 16;
+    // The widget's look. Null when there is none, or when it has no size.
+    const PDFStream* look() const {
         const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
         const std::vector<float> box =
             look ? fewNumbers(look->getParam(), "/BBox", &document_) : std::vector<float>();
         const bool hasSize = box.size() == 4 && box[0] != box[2] && box[1] != box[3];
-        return hasSize ? contentOf(*look, longestLook) : std::string();
+        return hasSize ? look : nullptr;
     }
     // Whether the widget's look has these fonts. Without them, some viewers show no text.
     bool hasFonts(const std::set<std::string>& names) const {
@@ -274,14 +272,28 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     return isRead ? std::optional(std::move(shown)) : std::nullopt;
 }
 
+// Returns the decoded contents of a look. They are empty when `look` is null, when its filters give very many
+// bytes, and when too much was read before.
+std::string ValueReader::readLook(const PDFStream* look) {
+    constexpr std::size_t longestLook = 1 << 16;
+    if (!look || looksLeft_ <= 0) {
+        return {};
+    }
+    const auto [known, isNew] = looks_.try_emplace(look);
+    if (isNew) {
+        known->second = contentOf(*look, longestLook);
+    }
+    looksLeft_ -= static_cast<std::int64_t>(known->second.size());
+    return known->second;
+}
+
 // Returns the value as the field's script formats it. When the script isn't understood, the value is returned
 // as it is. Sets `shown.isDrawn` when the widget's look already shows the value.
 std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
     const std::u16string script = field.script();
     const std::optional<std::u16string> formatted = formattedValue(value, script);
     const std::u16string text = formatted.value_or(value);
-    const std::string look = looksLeft_ > 0 ? field.look() : std::string();
-    looksLeft_ -= static_cast<std::int64_t>(look.size());
+    const std::string look = readLook(field.look());
     if (!look.empty() && field.hasFonts(fontsOfLook(look))) {
         const std::u16string seen = textOfLook(look);
         const bool hasOwnFormat = !formatted || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");

@@ -6,6 +6,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -65,6 +66,7 @@ private:
     bool readButton(const Field& field, ShownValue& shown);
     std::u16string readString(const PDF_Base::PDFString& string);
     std::u16string readStream(const PDF_Base::PDFStream& stream);
+    std::string readLook(const PDF_Base::PDFStream* look);
     std::vector<std::u16string> textsIn(PDF_Base::PDFObject* value);
     bool take(std::size_t count) {
         left_ -= static_cast<std::int64_t>(count);
@@ -75,6 +77,9 @@ private:
     PDF_Base::PDFDictionary* form_;
     std::int64_t left_ = std::int64_t{1} << 22;       // how many characters and rows may still be shown
     std::int64_t looksLeft_ = std::int64_t{1} << 24;  // how many bytes of looks may still be read
+    // The decoded contents of the looks that were read. Each look is decoded only once, because thousands of
+    // fields may share a large one, also one that decodes to nothing.
+    std::map<const PDF_Base::PDFStream*, std::string> looks_;
     // How many bytes of texts may still be read and unpacked. Thousands of fields may name one text that
     // isn't shown, or one small stream that unpacks to much data.
     std::int64_t textBytesLeft_ = std::int64_t{1} << 25;

@@ -303,6 +303,8 @@ TEST(Drawing, SoonReadsWhatManyFieldsShare) {
         {"a script", "/FT/Tx/V(Max)/AA<</F<</S/JavaScript/JS 40 0 R>>>>", longText},
         {"a look", "/FT/Tx/V(Max)/AP<</N 40 0 R>>",
          streamObject("/BBox[0 0 160 20]", "0 0 4 20 re f /Tx BMC EMC" + std::string(20'000'000, ' '))},
+        {"a look that decodes to nothing", "/FT/Tx/V(Max)/AP<</N 40 0 R>>",
+         streamObject("/BBox[0 0 9 9]/Filter/ASCIIHexDecode", std::string(20'000'000, ' ') + '>')},
         {"the box of a look", "/FT/Tx/V(Max)/AP<</N 41 0 R>>", '[' + repeated("0 ", 500'000) + ']'},
     };
     for (const auto& [what, field, shared, isLeft] : cases) {
