@@ -56,10 +56,12 @@ enum QM_ERROR_CODE : std::int32_t {
     QM_ERROR_IMAGE = 5100,
 };
 
-// The only exception that leaves this library: a code with its English and Japanese text. It is thrown by
-// value, and is no std::exception. Narrow Japanese texts have the encoding that narrowEncoding() in
-// platform/textEncoding.h returns. The functions that fill a buffer write at most size - 1 characters and a
-// terminating zero.
+// The exception that an operation throws when it fails: a code with its English and Japanese text. It is
+// thrown by value, and is no std::exception. But the functions of QmDigsignInfo that judge a signature throw
+// a std::exception when the document can't be read.
+//
+// Narrow Japanese texts have the encoding that narrowEncoding() in platform/textEncoding.h returns. The
+// functions that fill a buffer write at most size - 1 characters and a terminating zero.
 class QMPLEXACP_EXPORT QmToolException {
 public:
     explicit QmToolException(QM_ERROR_CODE code);

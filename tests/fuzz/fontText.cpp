@@ -1,5 +1,5 @@
 // The first byte chooses a font. The other bytes are a UTF-16 text, which may have broken surrogates, as the
-// names in certificates may. The text is measured and converted, and the document is saved.
+// names in certificates may. The text is measured and converted, and a document with the font is saved.
 
 #include <array>
 #include <cstdint>

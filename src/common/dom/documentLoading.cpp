@@ -116,7 +116,8 @@ void LxDocument::finishNode() {
     openNodes_.pop_back();
 }
 
-// Returns the element that the children will be added to. Returns null when the children are left out.
+// Makes an element from the start tag that the parser has just read, and adds it to `parent`. Returns the
+// element that will get the children. Returns null when the children are left out.
 LxNode* LxDocument::loadElement(LxNode& parent) {
     const LxPtr<LxElement> element =
         createElementNS(parser_->getNamespace(), parser_->getPrefix(), parser_->getName());

@@ -12,16 +12,16 @@ class OpenedDocument;
 
 namespace PDFOLAnnotsEdit {
 
-// A quick look at a document: the page it opens at, password state, cipher. Copies share the document. The
-// stream must stay open as long as the object or a copy lives.
+// A quick look at a document: the page it opens at, password state, cipher. Copies share the document. When
+// the document comes from a stream, this stream must exist as long as the object and its copies.
 class PDFOUTLINE_EXPORT CPDFOLEditScreenShow {
 public:
-    // A null pointer means that there is no password.
+    // A null `password` means that there is no password.
     CPDFOLEditScreenShow(const char* path, const unsigned char* password, unsigned int length);
     CPDFOLEditScreenShow(std::istream& source, const unsigned char* password, unsigned int length);
 
-    // Returns false when the document couldn't be opened, unless only the password was wrong. `info.page` is
-    // 0 when the document names no page to open at.
+    // Returns true when the document could be opened, and also when only the password was wrong. `info.page`
+    // is 0 when the document names no page to open at.
     bool GetScreenInfo(PdfCommon::ScreenInfoTD& info) const;
 
 private:

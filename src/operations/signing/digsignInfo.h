@@ -18,8 +18,9 @@ struct qm_DigsignInfo;
 // A description of one signature field: as the caller wants to have the field, or as QmToolkit read it from a
 // document. A copy doesn't change when the original is read anew or cleared.
 //
-// Narrow texts are in the encoding that narrowEncoding() names, paths in UTF-8. A setter ignores a null text,
-// unless its comment says something else. Buffers take at most size - 1 bytes and a zero.
+// Texts are in the encoding that narrowEncoding() in platform/textEncoding.h returns, but paths are in UTF-8.
+// A setter ignores a null text, unless its comment says something else. Buffers take at most size - 1 bytes
+// and a zero.
 class QMPLEXACP_EXPORT QmDigsignInfo {
 public:
     QmDigsignInfo();

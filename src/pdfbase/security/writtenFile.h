@@ -6,8 +6,9 @@
 
 namespace PDF_Base {
 
-// Calls `write(stream)` to write a file. Returns the result of this call, 0 or 1, or -1 when the file can't
-// be written. Unless the result is 1, the old file stays as it was.
+// Writes a file: `write(stream)` writes the content, and returns 0 when it fails. Then writeFile() returns 0,
+// too. It returns -1 when the file can't be written, and 1 after a success. After a failure, the old file is
+// as it was.
 template <typename Write>
 int writeFile(const char* path, Write&& write) {
     quillmark::FileReplacement file(path);

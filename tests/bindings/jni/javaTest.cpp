@@ -68,7 +68,7 @@ TEST_F(Java, SignsInManyThreads) {
     expectSuccess({"Load"});
 }
 
-#ifndef __SANITIZE_ADDRESS__  // the sanitizer needs more memory itself
+#ifndef __SANITIZE_ADDRESS__  // with it, the process needs more memory than Load.java allows
 TEST_F(Java, SignsMoreThanItsHeapHolds) {
     PdfBuilder builder = PdfBuilder::withPages(1);
     builder.objects[100] = streamObject("", std::string(300'000'000, 'x'));

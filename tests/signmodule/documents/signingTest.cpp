@@ -189,8 +189,8 @@ TEST_F(SignDocuments, OpenForTheirRecipients) {
     }
 }
 
-// No level of protection may allow more than was asked for. The right to annotate always includes the right
-// to fill in fields.
+// A protected document can have only some combinations of these rights. It gets a combination that allows no
+// more than was asked for. But the right to annotate always includes the right to fill in fields.
 TEST_F(SignDocuments, NeverGrantMoreThanAskedFor) {
     constexpr int modify = WYN_PERMIT_MODIFY, annotate = WYN_PERMIT_ANNOTATE, fill = WYN_PERMIT_FILL_IN,
                   assemble = WYN_PERMIT_ASSEMBLE;
@@ -348,7 +348,7 @@ TEST_F(SignDocuments, WarnOfARevokedTimeStamp) {
     } cases[] = {
         {"good", good, WYN_VERIFY_TRUST | WYN_VERIFY_CRL},
         {"revoked", revoked, WYN_VERIFY_TRUST | WYN_VERIFY_CRL, warning},
-        {"revoked, and nobody asks", revoked, WYN_VERIFY_TRUST},
+        {"revoked, but revocation isn't checked", revoked, WYN_VERIFY_TRUST},
         {"no answer", silent, WYN_VERIFY_TRUST | WYN_VERIFY_CRL},
     };
     for (const auto& [what, reply, flags, expected] : cases) {
@@ -397,14 +397,15 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
         std::function<void(SigningJob&)> change;
     } cases[] = {
         {"nothing", 0, plain, [](SigningJob&) {}},
-        {"no recipient", -189, plain, [&](SigningJob& c) { encryptFor(c, "/nowhere"); }},
+        {"a recipient's certificate that isn't there", -189, plain,
+         [&](SigningJob& c) { encryptFor(c, "/nowhere"); }},
         {"an expired recipient", -188, plain, [&](SigningJob& c) { encryptFor(c, expiredPath); }},
         {"an unknown protection", -194, plain, [](SigningJob& c) { c.output.encryptionType = 3; }},
         {"an image without certificate setting", -195, plain,
          [](SigningJob& c) { c.settings.appearanceType = 2, c.hasCertificate = false; }},
         {"an image without file", -185, plain, [](SigningJob& c) { c.settings.appearanceType = 2; }},
         {"no document", -199, "", [](SigningJob&) {}},
-        {"another file", -199, expiredPath, [](SigningJob&) {}},
+        {"a file that is no PDF", -199, expiredPath, [](SigningJob&) {}},
         {"a missing image on a page", -186, plain,
          [](SigningJob& c) {
              c.settings.appearanceType = 2;
@@ -412,7 +413,7 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
              c.certificate.filePath = u"seal.png";
          }},
         {"a document that may not change", -199, readOnly, [](SigningJob&) {}},
-        {"a document that may not change, for its reader's key", -199, readOnly,
+        {"a document that may not change, to be encrypted for its signer", -199, readOnly,
          [&](SigningJob& c) {
              encryptFor(c, "");
              c.output.certs[0].certDefine.fingerPrint = ownKey;
@@ -432,9 +433,9 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
              c.fields = {visibleField(u"First"), visibleField(u"")};
          }},
         {"a page that isn't there", -191, plain, [](SigningJob& c) { c.settings.sigField.page = 3; }},
-        {"a field that is there", -193, signedFile, [](SigningJob&) {}},
-        {"a text field that is there", -193, textField, [](SigningJob&) {}},
-        {"a field above others that is there", -193, groupedField, [](SigningJob&) {}},
+        {"a new field with the name of a signature field", -193, signedFile, [](SigningJob&) {}},
+        {"a new field with the name of a text field", -193, textField, [](SigningJob&) {}},
+        {"a new field with the name of a group of fields", -193, groupedField, [](SigningJob&) {}},
         {"no signature setting", 0, plain, [](SigningJob& c) { c.hasSettings = false; }},
         {"fields only", 0, plain, [](SigningJob& c) { c.settings.signType = 0, c.hasCertificate = false; }},
         {"no certificate setting", -195, plain, [](SigningJob& c) { c.hasCertificate = false; }},
@@ -448,7 +449,7 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
         {"a signed field", -182, signedFile, [&](SigningJob& c) { useField(c, u"Signature"); }},
         {"a time stamp without address", -181, plain, [](SigningJob& c) { c.settings.timestampType = 1; }},
         {"an unknown time stamp", -181, plain, [](SigningJob& c) { c.settings.timestampType = 3; }},
-        {"a Japanese service", -181, plain,
+        {"a time-stamp service for Japanese users only", -181, plain,
          [](SigningJob& c) {
              c.settings.timestampType = 10;
              c.settings.timestampUserId = c.settings.timestampPasswd = u"x";
@@ -466,9 +467,9 @@ TEST_F(SignDocuments, TellTheFirstFailure) {
          [](SigningJob& c) { c.certificate.graphicType = 4; }},
         {"an image that isn't there", -186, plain,
          [](SigningJob& c) { c.certificate.graphicType = 3, c.certificate.filePath = u"/nowhere.png"; }},
-        {"a PDF page in a file that is none", -186, plain,
+        {"a PDF page from a file that is no PDF", -186, plain,
          [](SigningJob& c) { c.certificate.graphicType = 4, c.certificate.filePath = u"/dev/null"; }},
-        {"a certification of nothing known", -194, plain,
+        {"a certification with an unknown permission", -194, plain,
          [](SigningJob& c) { c.settings.signType = 2, c.settings.mdpPermissionType = 4; }},
         {"a time stamp that doesn't come", -180, plain,
          [](SigningJob& c) {
@@ -552,7 +553,7 @@ TEST_F(SignDocuments, JudgeTheSignersChain) {
         {"no list", unknown, WYN_VERIFY_CRL, -160, WYN_CERT_REVOCATION_UNKNOWN},
         {"untrusted", stranger, WYN_VERIFY_TRUST, -161, WYN_CERT_UNTRUSTED},
         {"flags without a meaning", stranger, 0x100, -161, WYN_CERT_UNTRUSTED},
-        {"untrusted, not asked", stranger, WYN_VERIFY_DATE, 0, WYN_CERT_VALID},
+        {"untrusted, but trust isn't checked", stranger, WYN_VERIFY_DATE, 0, WYN_CERT_VALID},
         {"no issuer", orphan, WYN_VERIFY_TRUST, -162, WYN_CERT_NO_CHAIN},
     };
     for (const auto& [what, signer, flags, signing, verifying] : cases) {
