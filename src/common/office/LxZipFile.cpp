@@ -40,11 +40,11 @@ struct Directory {
     std::uint64_t count = 0;
     std::uint64_t size = 0;
     std::uint64_t offset = 0;
-    std::int64_t end = 0;  // where the directory really ends
+    std::int64_t end = 0;  // the position in the file where the directory ends
 };
 
-// Large archives have a second end record with larger numbers. The second record stands in front of a pointer
-// to it, and the pointer stands in front of the first end record.
+// Large archives have a second end record, which has room for larger numbers. In the file, the second
+// record comes first, then a pointer to it, and then the usual end record.
 void readLargeEnd(std::istream& stream, Directory& directory) {
     constexpr std::int64_t pointerSize = 20;
     constexpr std::int64_t recordSize = 56;

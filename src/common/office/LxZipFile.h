@@ -69,10 +69,12 @@ public:
     static bool isZipFile(const char* path);
 
     const UnicodeString& getContentType(LxZipFileEntry* entry);
-    // These functions search the relationships of a part, or of the package itself when `entry` is null. The
-    // first two return the target, or an empty text when no relationship has this id or type. A target within
-    // the package is the name of a member, for findFileEntry(). The mode of such a target is "Internal", and
-    // that of an address outside of the package is "External".
+    // The relationships of the part `entry` lead to targets: other parts, or addresses outside of the
+    // package. When `entry` is null, the relationships are those of the package itself.
+    // getRelationshipTargetFromId() and getRelationshipTargetFromType() return the target, or an empty text
+    // when no relationship has this id or type. getRelationshipTargetMode() returns "External" when the
+    // target is an address outside of the package. It returns "Internal" when the target is the name of
+    // another part, which findFileEntry() finds.
     const UnicodeString& getRelationshipTargetFromId(const UnicodeString& id, LxZipFileEntry* entry) const;
     const UnicodeString& getRelationshipTargetFromType(const UnicodeString& type,
                                                        LxZipFileEntry* entry) const;

@@ -1,4 +1,5 @@
-// The members of the toolkit for a list of edits, one for each way to name a file and a password.
+// The members of the toolkit that apply a list of edits to a document, one for each way to name a file and a
+// password.
 
 #include "operations/documentFrame.h"
 #include "operations/editing/editRecord.h"

@@ -20,7 +20,8 @@ struct MergeState {
         SharedDocument document;  // reads from `source`
     };
     std::vector<Input> inputs;
-    std::vector<std::vector<PLEXO_MERGE::SelectedPage>> selections;  // in the order of the calls
+    // The pages to merge: one element for each call of append() or appendMore().
+    std::vector<std::vector<PLEXO_MERGE::SelectedPage>> selections;
 
     using OpenInput = std::function<std::shared_ptr<InputDocument>()>;
     void append(const OpenInput& open, const std::string& password, const std::string& pages);

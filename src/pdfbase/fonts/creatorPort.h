@@ -35,12 +35,13 @@ public:
     explicit PDFCreatorPort(const qmf::CFS_FontInfo* info) : info_(info) {}
 
     PF_LanType getFontLan() const;
-    // Returns the name of the predefined CMap for text in this language. Returns "WinAnsiEncoding" when the
-    // language has none, and null for an unknown type.
+    // Returns the name of the predefined CMap for text in this language. With CODING_IDENTITY, this is
+    // "Identity-H" or "Identity-V" for all languages. With the other codings, LANGUAGE_WESTERN has no CMap,
+    // and the result is "WinAnsiEncoding". Returns null for an unknown type.
     static const char* getCMap(PF_CMapTypeE type, PF_LanType language, PF_FEncodingType coding);
     int pfGetAttrs() const;  // the /Flags of the descriptor
-    // Returns "/WinAnsiEncoding". Returns "" when there is no font, and for a Type 1 font with codes of its
-    // own.
+    // Returns "" when there is no font, and for a Type 1 font with codes of its own. Returns
+    // "/WinAnsiEncoding" for all other fonts.
     std::string getEncoding() const;
 
     // Called for each face of a family, to find the family's language; `language` is a PF_LanType*.

@@ -176,10 +176,10 @@ void FileContents::checkMisplaced(const IndirectObj& reference) {
     }
 }
 
-// Some programs don't follow an object that is only a reference to another object. So the object at the end
-// of such references is written under each of their numbers. This function returns that object. A node of the
-// page tree has its pages only under one of its numbers, because otherwise the pages would count several
-// times.
+// Called for an object that is only a reference to another object, such as "5 0 obj 7 0 R endobj". Some
+// programs don't follow such a reference. So this function returns the other object, which is then written
+// under both numbers. But a node of the page tree has its pages only under one of its numbers, because
+// otherwise the pages would count several times.
 PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDFSmartPtr<PDFObject> object) {
     constexpr std::size_t costOfByte = 4;
     const auto* const stream = objectAs<PDFStream>(object.get());

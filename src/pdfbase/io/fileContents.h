@@ -66,8 +66,9 @@ public:
     // Whether the document, or another document whose pages were added, comes from a file that only programs
     // with support for object streams can read.
     bool comesPacked() const;
-    // Limits how many bytes are written for objects that the source may have under many numbers. An honest
-    // file stays far below the limit, even though all streams of the source count.
+    // Keeps a small source from becoming a huge output. Many numbers of the source may lead to the same
+    // object, which is then written once for each number. This budget limits the bytes of all objects that
+    // may be such repetitions. An honest file stays far below the limit.
     UnpackingBudget& repetition() { return repetition_; }
     // Writes the object `reference` under the number `number`. `object` must be what the last load()
     // returned, or a changed copy of it.
@@ -88,14 +89,16 @@ private:
     const Extent extent_;
     const PDFWriter::StreamForm streamForm_;
     std::set<IndirectObj> leftOut_;
-    std::optional<std::set<IndirectObj>> secondNumbers_;  // see secondNumbersOfNodes()
-    std::optional<std::set<unsigned>> numbersInSource_;   // the numbers of objects; found when first needed
+    // A node of the page tree may have several numbers. This set has all of them but one; found when first
+    // needed.
+    std::optional<std::set<IndirectObj>> secondNumbers_;
+    std::optional<std::set<unsigned>> numbersInSource_;  // the numbers of objects; found when first needed
     // The objects that the /Contents of a dictionary names; found when first needed.
     std::optional<std::set<IndirectObj>> pageContents_;
     XRefEntry* loaded_ = nullptr;  // the entry whose object the next load() may drop
-    // Whether repetition_ counts the object loaded last. It counts what is written in the place of a
-    // reference to another object. It also counts the streams of the source, because the cross references may
-    // lead from many numbers to the same bytes.
+    // Whether write() takes the size of the object that was loaded last from the budget repetition_. True for
+    // an unchanged stream of the source. Also true for an object that is written in the place of a mere
+    // reference to it, such as "5 0 obj 7 0 R endobj".
     bool mayRepeat_ = false;
     UnpackingBudget repetition_;
     UnpackingBudget named_;  // the limit for loading objects that only refer to others

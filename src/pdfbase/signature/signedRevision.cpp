@@ -37,8 +37,9 @@ std::shared_ptr<const SignedRevision> SignedRevision::of(PDFDocument& document,
     const std::vector<Object>& others = known ? known->objects_ : none;
     auto same = others.begin();
     for (Object& object : objects) {
-        // Most objects are the same in all revisions, so their known ends are used again. But an end that
-        // isn't fixed may depend on a length that was added later, so that end is searched for again.
+        // Most objects are the same in all revisions, so the ends that are known from another revision are
+        // used again. But the end of a stream depends on its /Length, which may be an object that differs
+        // between the revisions. So an end that isn't fixed is searched for again.
         for (; same != others.end() && same->start < object.start; ++same) {
         }
         if (same != others.end() && same->start == object.start && same->isFixed) {
@@ -60,7 +61,8 @@ SignedRevision::SignedRevision(PDFDocument& document, std::unique_ptr<std::istre
             objects_.push_back({reference, entry.location, 0, false});
         }
     }
-    // The list has only streams of cross references. They are called deleted because a save leaves them out.
+    // `deletedObjects` has only streams of cross references. They are called deleted because a save leaves
+    // them out.
     for (const DeletedObject& section : state.deletedObjects) {
         objects_.push_back({section.reference, section.location, 0, false});
     }

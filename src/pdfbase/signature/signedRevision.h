@@ -33,7 +33,7 @@ public:
     struct Object {
         IndirectObj reference;
         std::int64_t start;
-        std::int64_t end;  // see PDFReader::endOfObject()
+        std::int64_t end;  // the position behind the object; see PDFReader::endOfObject()
         bool isFixed;      // `end` stays the same, whatever bytes are appended to the file
     };
     const std::vector<Object>& objects() const { return objects_; }

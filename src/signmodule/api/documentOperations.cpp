@@ -18,7 +18,7 @@ const char* orNull(const std::string& text) {
     return text.empty() ? nullptr : text.c_str();
 }
 
-// Whether `output` has the user's password that is stored in the setting of the same name.
+// Whether the stored setting with the name `output.name` has the same user's password as `output`.
 bool isPasswordStored(const WynOutputInfo& output, const NamedSettings<WynOutputInfo>& settings) {
     WynOutputInfo stored;
     return settings.get(output.name, stored) == WYN_SUCCESS &&
