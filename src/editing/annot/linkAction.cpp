@@ -1,6 +1,7 @@
-// readTarget() and writeTarget(), which also serve for bookmarks, read and write links to places, other files
-// and addresses. Only the coordinates are converted here. For each other action, the table `otherActions`
-// names the function that reads the action, and entriesOf() lists its entries.
+// Links to places, other files and addresses are read by readTarget() and written by writeTarget(), as for
+// bookmarks. For these links, this file only completes the places and converts their coordinates. For every
+// other kind of action, the table `otherActions` names the function that reads it, and entriesOf() lists its
+// entries.
 
 #include "editing/annot/linkAction.h"
 
@@ -23,8 +24,8 @@ namespace {
 
 using Mapping = PointAnnot (PageGeometry::*)(const PointAnnot&) const;
 
-// Converts the coordinates of a place between the page and what its reader sees. On a page that is turned by
-// 90 or 270 degrees, a horizontal coordinate becomes a vertical one.
+// Converts the coordinates of a place from those in the file to those of the shown page, or back. When the
+// page is shown turned by 90 or 270 degrees, a horizontal coordinate becomes a vertical one.
 class PlaceMapping {
 public:
     PlaceMapping(const PageGeometry& geometry, Mapping map)
@@ -127,7 +128,8 @@ void writePlace(PDFAnnotation& link, const LinkTarget& wanted, const LinkTarget*
 
 // --- other actions
 
-// Reads and writes the entries of an action. The texts that callers give and get have the narrow encoding.
+// Reads and writes the entries of an action. Callers give and get texts in the encoding that narrowEncoding()
+// names (see platform/textEncoding.h).
 class Entries {
 public:
     Entries(PDFDictionary& dictionary, PDFDocument* document)

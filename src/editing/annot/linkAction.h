@@ -2,8 +2,9 @@
 
 #include "pdfbase/annotations/annotation.h"
 
-// The action of a link. In LinkAnnot::Action, places in the document have the coordinates of the page as its
-// reader sees it.
+// The action of a link. When the link leads to a place in the document, LinkAnnot::Action gives this place in
+// the coordinates of the shown page: the page is turned by its rotation, and the lower left corner of its
+// visible area is (0, 0).
 
 namespace PDF_Base {
 

@@ -59,7 +59,8 @@ void describeMark(CWaterMark& stamp, const qm_WaterMarkInfo& info) {
     }
 }
 
-// `source` is a picture, or a PDF file whose owner's password is `sourcePassword`.
+// `source` is a picture or a PDF file. When the PDF file is protected, `sourcePassword` must be its owner's
+// password.
 void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istream& source,
            const std::string& sourcePassword, std::ostream& output, const QmWaterMarkInfo& info,
            const QmFileInfo& settings) {

@@ -299,8 +299,8 @@ TEST(Certificate, Pkcs12) {
     certificate.getSubject(types, names);
     EXPECT_THAT(names, ElementsAre("20910101000000Z"));
 
-    // Each of these files holds two keys, and the better one for signing is chosen. When the keys belong to
-    // two possible signers, the file is refused.
+    // Each of these files holds two keys, and `chosen` is the one that signs. When the keys belong to two
+    // possible signers, the file is refused, and `chosen` is null.
     using Subject = std::vector<TestNameEntry>;
     const auto issue = [](const Subject& subject, const char* usage, const char* until = "",
                           const TestIdentity* issuer = nullptr, const char* address = "office@example.com") {
@@ -341,9 +341,9 @@ TEST(Certificate, Pkcs12) {
                 {"the same in the other order", alice, login, &alice},
                 {"one has run out", former, login, &login},
                 {"the new one has a longer name", former, elsewhere, &elsewhere},
-                {"the new one is of another company", formerly, elsewhere, &formerly},
+                {"the new one is of another company: the old one stays", formerly, elsewhere, &formerly},
                 {"both are in date", elsewhere, alice, &elsewhere},
-                {"the number tells who it is", citizen, signing, &citizen},
+                {"one person: the serial number is the same", citizen, signing, &citizen},
                 {"one is for mail", mail, reachable, &mail},
                 {"one is the authority's", authority, alice, &alice},
                 {"one is the company's", alice, company, nullptr},
@@ -377,7 +377,8 @@ TEST(Certificate, Pkcs12) {
     EXPECT_TRUE(loadPkcs12(certificate, out.str(), "new"));
 }
 
-// The function that makes the key for a cipher is such a cipher again, and so on.
+// A cipher in a PKCS#12 file names the function that makes its key from the password. In this file, that
+// function is a cipher, too, and so on for 5000 levels.
 TEST(Certificate, Pkcs12WithNestedCiphers) {
     constexpr long enough = 100'000;  // KiB
     const std::string pkcs = "\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01", version("\x02\x01\x00", 3);
