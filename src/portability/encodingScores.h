@@ -9,11 +9,11 @@ namespace quillmark {
 
 struct Utf8Score {
     int score;
-    int multibyte;  // the number of valid sequences
+    int multibyte;  // how many characters of several bytes fit
 };
 struct ShiftJisScore {
     int score;
-    int doubleByte;  // the number of valid codes
+    int doubleByte;  // how many characters of two bytes fit
     int high;        // the number of single bytes from A0 on
 };
 

@@ -1,4 +1,4 @@
-// Reads the data as a gzip stream, whether they are one or not.
+// Reads the data as a gzip stream, even when it isn't one.
 #include <cstdint>
 #include <sstream>
 

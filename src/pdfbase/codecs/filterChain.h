@@ -19,8 +19,9 @@ class PDFStream;
 // fails anywhere, or names a filter that we can't undo, changes nothing.
 class PDFCORE_EXPORT PDFFilter {
 public:
-    // Adds the filters in /Filter with their parameters in /DecodeParms. The first filter gets the index 0.
-    // When the chain already has a filter with the same index, the old filter stays. References are followed.
+    // Adds the filters in /Filter, except /Crypt, with their parameters in /DecodeParms. The first filter in
+    // /Filter has the index 0. When the chain already has a filter with the same index, the old filter stays.
+    // References are followed.
     void read(PDFDictionary* parameters);
     void addFilter(unsigned index, FilterContTD filter) { filters_.emplace(index, filter); }
 

@@ -91,8 +91,8 @@ private:
         }
     }
 
-    // Copies a field, unless there is a copy already, and remembers `kid` for it. The copy lists only kids
-    // that were copied, too.
+    // Copies a field, unless there is a copy already. The /Kids of the copy are empty at first. `kid` is a
+    // kid of the original that is copied, too: finish() adds its copy to these /Kids.
     void addField(const IndirectObj& reference, const IndirectObj* kid) {
         auto* const original = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
         if (!original) {

@@ -23,10 +23,10 @@ struct OwnAnnotations {
     std::vector<PDFSmartPtr<PDFIndirect>> objects;
     std::vector<PDFSmartPtr<PDFIndirect>> fields;  // the fields among `objects` that the form must list
 };
-// Copies the annotations of a page that is added to a document which has this page already. Otherwise, a
-// change of a note on one of the two pages would also change the other page. `copy` is the dictionary of the
-// new page, and `reference` leads to this dictionary. `original` is the reference to the page that was
-// copied.
+// Copies the annotations of a page that is added to a document which has this page already. If the two pages
+// shared their annotations, a change of a note on one page would also change the other page. `copy` is the
+// dictionary of the new page, and `reference` leads to this dictionary. `original` is the reference to the
+// page that was copied.
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
                                   CopiedFields& fields, const IndirectObj& original);
 

@@ -13,12 +13,13 @@ class PDFDictionary;
 class PDFDocImpl;
 class PDFDocument;
 
-// The last step of a load: reads the parts of the document that the load option asks for. Returns false when
-// the catalog or its page tree is missing.
+// The last step of a load: reads the open action. When the load option asks for it, also reads the article
+// threads, and the page list if there is an open action. Returns false when the catalog or its page tree is
+// missing.
 bool readCatalog(PDFDocImpl& document);
 
-// Reads the named destinations. Does nothing when they have been read before, or when the document was loaded
-// without them.
+// Reads the named destinations. Does nothing when they have been read before, or when the settings of the
+// load exclude them.
 PDFCORE_EXPORT void needNamedDestinations(PDFDocImpl& document);
 
 struct NamedValue {
@@ -43,7 +44,8 @@ std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document);
 
 // Returns the numbers of the objects that hold the document together: the catalog and whatever else the
 // trailer names, and the page tree with its pages. A damaged file may also list such an object elsewhere,
-// for example as an annotation of a deleted page. A save must not leave it out with that page.
+// for example as an annotation of a deleted page. A save that leaves out this page must still write the
+// object.
 std::set<IndirectObj> frameOf(PDFDocImpl& document);
 
 }  // namespace PDF_Base

@@ -19,7 +19,9 @@ enum WynVerifyFlags : std::uint32_t {
     WYN_VERIFY_CRL = 0x1,    // ask about revocation, by OCSP and revocation lists
     WYN_VERIFY_CACHE = 0x2,  // keep revocation lists on disk
     WYN_VERIFY_TRUST = 0x4,  // the root must be trusted
-    WYN_VERIFY_DATE = 0x8,   // judge certificates as they were at the time of signing
+    // Judge the signer's certificate as of the time in a trusted time stamp. Without such a time stamp, the
+    // certificate must be valid now, and must have been valid on the date of signing.
+    WYN_VERIFY_DATE = 0x8,
     WYN_VERIFY_NO_LDAP = 0x10,
     WYN_VERIFY_STORED = 0x10000,  // use the flags in the settings instead
 };

@@ -24,7 +24,7 @@ TokenBytes stamp(const PDF_Base::TimeStamp& client) {
     return token;
 }
 
-// A library that the process has already loaded is found by its bare name.
+// Loads a library from its full path. After that, the tested code finds it by its file name alone.
 void provide(const char* library) {
     ASSERT_NE(dlopen(library, RTLD_NOW | RTLD_LOCAL), nullptr) << dlerror();
 }
@@ -36,7 +36,7 @@ const PDFAmanoTimeStamp amano("stamps.example", "", "");
 
 }  // namespace
 
-// This test comes first in the file, since a loaded library stays.
+// This test comes first in the file: the other tests load the libraries, which then stay loaded.
 TEST(VendorTimeStamps, NeedTheirLibraries) {
     ASSERT_FALSE(bindPfuLibrary() || bindAmanoLibrary());
     EXPECT_TRUE(stamp(pfu).empty() && stamp(amano).empty());
@@ -94,7 +94,7 @@ TEST(VendorTimeStamps, AmanoTokensAreMadeAndRead) {
     EXPECT_EQ(certificate, bytesOf("certificate"));
     EXPECT_EQ(getAmanoTokenCert(token, 1, certificate), -1);
 
-    // In a signature the token stays as it is.
+    // A signature stores the library's token unchanged.
     PDF_Base::PDFEncryptionSignature signature;
     ASSERT_EQ(signature.setSigner(TestPki::signer().certificateHandle(), TestPki::signer().keyHandle()), 1);
     ASSERT_EQ(signature.signData("abc", 3, 1), 1);

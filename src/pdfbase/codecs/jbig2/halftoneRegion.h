@@ -14,7 +14,8 @@ struct PatternDictionary {
 // A grey picture, drawn with patterns on a grid that may be turned.
 class HalftoneRegion {
 public:
-    // Decodes the data that follows the RegionInfo of a segment.
+    // The segment of a region begins with the size of the region, its place on the page, and how it is drawn
+    // there. `data` is the rest of the segment.
     static Bitmap decodeSegment(DataView data, std::int64_t width, std::int64_t height,
                                 const PatternDictionary& dictionary, Budget& budget);
 };
