@@ -1,6 +1,7 @@
 // How a viewer is to open the document. Layout, mode and preferences that callers set go into the catalog at
-// once; a new document gets them together with its catalog. The base address and the open action go into each
-// output, like everything that an output request asks for.
+// once; a new document gets them together with its catalog. A base address and an open action that callers
+// set don't change this catalog: they are put into each output when it is written. The same is done with the
+// settings of a ViewRequest, which are for one output only.
 
 #include <algorithm>
 #include <array>
@@ -79,7 +80,7 @@ constexpr FitKind fitKinds[] = {
 };
 constexpr FitKind keepZoom = {"/XYZ", nullptr, 3};
 
-// Writes viewer preferences. Entries that the record doesn't know stay.
+// Writes viewer preferences. Entries for which B_ViewPreference has no member stay.
 void putPreference(PDFDictionary& values, const B_ViewPreference& preference) {
     const auto put = [&values](const char* key, bool isSet, PDFObject* value) {
         const PDFSmartPtr<PDFObject> held(value);

@@ -8,8 +8,8 @@ namespace PDF_Base {
 
 class PDFAnnotation;
 
-// A position in a page's list of annotations, together with the end of the walk. The position stays usable as
-// long as its annotation is listed, so move on before you erase the annotation. A subclass may skip
+// A position in a page's list of annotations, together with the end of this list. The position stays usable
+// as long as its annotation is listed, so move on before you erase the annotation. A subclass may skip
 // annotations.
 class PDFCORE_EXPORT FilterIterator {
 public:

@@ -1,5 +1,5 @@
 // The statements of a signature, such as its date and its reason, must still be those that somebody signed.
-// So they are read from the document as it is now, and compared with those in the signed document.
+// So they are read from the document as it is now, and compared with those in the document as it was signed.
 
 #include <algorithm>
 #include <string>
@@ -88,7 +88,8 @@ private:
             const auto* const other = objectAs<PDFBoolean>(then);
             return other && condition->getValue() == other->getValue();
         }
-        // A program may write the fraction of a number in another way. Whole numbers are compared exactly.
+        // Only the values of numbers count, because a program may write 0.5 as .50. getReal() may round large
+        // whole numbers, but getInt() gives them exactly.
         const auto *const number = numberIn(now), *const other = numberIn(then);
         return now->getType() == then->getType() &&
                (!number || (number->getInt() == other->getInt() && number->getReal() == other->getReal()));

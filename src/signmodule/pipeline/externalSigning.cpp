@@ -1,6 +1,6 @@
 // The steps for a signature that is made after its document was written. They change only the hole in the
-// document, which is the place for the signature's value. All checks come before the first byte of the
-// output.
+// document, which is the place for the signature's value. The caller gets no output before all checks have
+// succeeded.
 
 #include <istream>
 #include <ostream>
@@ -89,8 +89,8 @@ bool writeDigest(const EVP_MD* algorithm, std::istream& document, const CheckedB
            writeTo(output)({reinterpret_cast<const char*>(result.data()), result.size()});
 }
 
-// Asks for a time stamp of the signature's value, and puts the token into the signature. Returns false when
-// that fails.
+// Asks a server for a time stamp of the signature's value, and puts this time stamp into the signature.
+// Returns false when that fails.
 bool addToken(PDF_Base::PDFEncryptionSignature& signature, const WynSignInfo& info, std::string& reason,
               std::string& warning) {
     const auto* const kind = QMPlexaCP::timeStampKind(info.timestampType);

@@ -128,7 +128,7 @@ std::optional<QmDateInfo> signingTimeIn(const std::string& text) {
     std::tm time{};
     const char* const end = strptime(text.c_str(), "%Y%m%d%H%M%S", &time);
     std::tm existing = time;
-    timegm(&existing);  // makes 30 February another day
+    timegm(&existing);  // turns 30 February into 1 or 2 March
     const bool isTime = text.size() == 15 && end == &text[14] &&
                         std::isalpha(static_cast<unsigned char>(*end)) && existing.tm_mday == time.tm_mday &&
                         existing.tm_sec == time.tm_sec;

@@ -84,7 +84,7 @@ TEST_F(SigningWorkflow, TellsEveryOutcome) {
     const std::string noSignatureExchange = "ローカルテスト: ローカルテストの為に署名通信は行いません。";
     const Case cases[] = {
         {.name = "all goes well", .seen = {done, opens}},
-        {.name = "the page has the digest",
+        {.name = "the link has the digest",
          .query = "&hash=" + target,
          .seen = {done, opens},
          .exchanges = "sign "},
@@ -124,8 +124,10 @@ TEST_F(SigningWorkflow, TellsEveryOutcome) {
          .toCertificate = refusal,
          .seen = failed("証明書通信の後処理", -1, refused),
          .exchanges = "cert "},
-        {.name = "refused at last", .toSignature = refusal, .seen = failed("署名通信の後処理", -1, refused)},
-        {.name = "no reply of ours",
+        {.name = "refused after signing",
+         .toSignature = refusal,
+         .seen = failed("署名通信の後処理", -1, refused)},
+        {.name = "a web page in place of the reply",
          .toCertificate = {.body = "<html/>"},
          .seen = failed("証明書通信の後処理", -1),
          .exchanges = "cert "},
@@ -139,7 +141,7 @@ TEST_F(SigningWorkflow, TellsEveryOutcome) {
         {.name = "script",
          .toSignature = xml("result='OK' redirect='javascript:alert(1)'"),
          .seen = {done, cannotOpen + "javascript:alert(1)"}},
-        {.name = "another program",
+        {.name = "next page would start a program",
          .toSignature = xml("result='OK' redirect='wynsign:?local=yes'"),
          .seen = {done, cannotOpen + "wynsign:?local=yes"}},
     };
@@ -286,8 +288,9 @@ TEST_F(SigningWorkflow, NamesTheServerThatGetsTheSignature) {
         {own, own, 0, "/?type=sign&sid=s1"},
         {own + "/a/b?c=d", own, 0, "/a/b?c=d?type=sign&sid=s1"},
         {own + "?c=d", own, 0, "/?c=d?type=sign&sid=s1"},
-        // The request would go to the host behind the "@".
+        // "bank.example:1" is a user's name and password, not the host. Nothing is sent to such an address.
         {"http://bank.example:1@127.0.0.1:" + std::to_string(server.port()) + "/", own, -2001, ""},
+        // The backslash (%5C) ends the host, so the host is "127.0.0.1:1".
         {"http://127.0.0.1:1%5C@127.0.0.1:" + std::to_string(server.port()) + "/", "http://127.0.0.1:1",
          -1005, ""},
         {"http://a%E2%80%AEb/", "http://a%E2%80%AEb", -1006, ""},

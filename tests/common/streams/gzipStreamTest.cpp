@@ -161,7 +161,7 @@ TEST(GzipStream, WritesWholeFilesAtEachFlush) {
         EXPECT_EQ(runTool({"gzip", "-dc"}, target.str()).output, text + "\n");
         const std::size_t size = target.str().size();
         out << std::flush;
-        EXPECT_EQ(target.str().size(), size) << "an empty member";
+        EXPECT_EQ(target.str().size(), size) << "a flush without new data must write nothing";
         out << "second" << std::flush << "third";
     }
     const ToolResult all = runTool({"gzip", "-dc"}, target.str());

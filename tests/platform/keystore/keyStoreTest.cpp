@@ -102,8 +102,8 @@ TEST_F(KeyStoreTest, TrustsTheSystemsRoots) {
 
     writeFile(path, TestPki::secondSigner().certificatePem());
     EXPECT_FALSE(store.contains(systemRoot));
-    // A file in the store has the fingerprint of its certificate as its name. When the file holds something
-    // else, it neither gives trust to this certificate nor takes trust away from it.
+    // A file in the store has the fingerprint of a certificate as its name. When the file doesn't hold this
+    // certificate, it neither gives trust to the certificate nor takes trust away from it.
     writeFile(file("ROOT", *TestPki::secondSigner().certificate, ".crt"), "damaged");
     writeFile(file("ROOT", systemRoot, ".crt"), TestPki::intermediate().certificateDer());
     EXPECT_TRUE(store.contains(*TestPki::secondSigner().certificate));
