@@ -94,8 +94,8 @@ bool isEscaped(const UnicodeString& text) {
     return true;
 }
 
-// Turns the backslashes of a path into slashes. A path with a drive letter and a network path also become
-// file: URIs. An absolute path of this system isn't changed, since a backslash is an ordinary character of a
+// Turns the backslashes of a path into slashes. Network paths and paths with a drive letter also become file:
+// URIs. An absolute path of this system isn't changed, since a backslash is an ordinary character of a
 // name there.
 UnicodeString pathToUri(UnicodeString text) {
     if (text.charAt(0) != u'/' || text.charAt(1) == u'/') {
@@ -260,8 +260,8 @@ UnicodeString resolveOne(const UnicodeString& base, UnicodeString reference, boo
                                   : resolveAgainstPath(base, reference);
 }
 
-// The path that a text names. `escaped` tells that it may have escapes such as "%20", and `foreign` that it
-// is a path of another system.
+// The path that a text names. Both flags are only set for file: URIs: `escaped` tells that the path may have
+// escapes such as "%20", and `foreign` that it is a path of another system.
 struct Location {
     UnicodeString path;
     bool escaped = false;

@@ -43,11 +43,11 @@ UnicodeString unescape(const UnicodeString& text);
 UnicodeString normalise(const Reference& reference);
 UnicodeString resolve(const UnicodeString& base, const Reference& reference);
 
-// Returns the address of the folder, with a "/" at its end.
+// Returns the folder of an address: the text up to its last "/", or "./" when it has no "/".
 UnicodeString folder(const UnicodeString& text);
 
-// Returns the path that a file: URI names, for showing and comparing. Paths with a drive letter and network
-// paths get backslashes. Any other text is returned as it is.
+// Returns the path that a file: URI names, for showing and comparing: "/a b" for "file:///a%20b". A network
+// path and a path with a drive letter get backslashes. A text that is no file: URI is returned as it is.
 UnicodeString localPath(const UnicodeString& text);
 // Returns the same path as bytes for the file system. Returns nothing when the text names no file, or when
 // this system can't have such a path.

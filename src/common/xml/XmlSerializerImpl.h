@@ -16,8 +16,8 @@ class FileReplacement;
 
 namespace TrelCommon {
 
-// The library's own serializer. A start tag stays open until more is written, because attributes and the
-// declarations of their namespaces belong into it.
+// The library's own serializer. A start tag stays open until something other than an attribute follows. Only
+// then are the declarations of namespaces written, at the end of the tag.
 class XmlSerializerImpl final : public LxXmlSerializer {
 public:
     TRELCOMMON_TYPE(XmlSerializerImpl, LxXmlSerializer, 0x5695E1FB)

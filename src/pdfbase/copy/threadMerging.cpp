@@ -1,5 +1,6 @@
-// Articles consist of parts that stand on pages. After pages were added or deleted, a save leaves out the
-// parts whose pages the new file doesn't have, and links the remaining parts with each other.
+// A thread is an article in a PDF file. It consists of parts that stand on pages. After pages were added or
+// deleted, a save leaves out the parts whose pages the new file doesn't have, and links the remaining parts
+// with each other.
 
 #include <algorithm>
 

@@ -13,8 +13,8 @@ class SIGNMODULE_EXPORT WynModuleLxNN : public WynModule {
 public:
     static bool isJapaneseSub();  // whether messages are in Japanese
 
-    // What WynModuleImpl tells about the last operation, in English sentences: why exactly it failed, and
-    // what the user should know about the document that it wrote. Both are often empty.
+    // These functions tell in English sentences why exactly the last operation failed, and what the user
+    // should know about the document that this operation wrote. Both texts are often empty.
     WynWString getErrorReason() const;
     WynWString getWarning() const;
 

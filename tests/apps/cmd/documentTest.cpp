@@ -156,11 +156,11 @@ TEST_F(Documents, CannotHideASignature) {
         const char* what;
         std::string field, kid;
     } cases[] = {
-        {"with the same end", "/FT/Sig/V 22 0 R" + widget, ""},
-        {"without a page", "/FT/Sig/V 22 0 R", ""},
-        {"no kids", "/FT/Sig/V 22 0 R/Kids[]" + widget, ""},
-        {"below an empty value", "/FT/Sig/V null/Kids[21 0 R]", "/V 22 0 R" + widget},
-        {"two levels up", "/FT/Sig/V 22 0 R/Kids[21 0 R]", "/Kids[23 0 R]"},
+        {"field that is also its widget", "/FT/Sig/V 22 0 R" + widget, ""},
+        {"field without a widget", "/FT/Sig/V 22 0 R", ""},
+        {"field with an empty list of kids", "/FT/Sig/V 22 0 R/Kids[]" + widget, ""},
+        {"signature in a kid of an empty field", "/FT/Sig/V null/Kids[21 0 R]", "/V 22 0 R" + widget},
+        {"signature two levels above the widget", "/FT/Sig/V 22 0 R/Kids[21 0 R]", "/Kids[23 0 R]"},
     };
     for (const auto& [what, field, kid] : cases) {
         SCOPED_TRACE(what);
@@ -306,7 +306,8 @@ TEST_F(Documents, AreProtected) {
                       .exitCode,
                   0);
     };
-    for (const char* const name : {"UTF-8", "WINDOWS31J"}) {  // in the second one, these bytes are no text
+    // The password is given in UTF-8. In the encoding WINDOWS31J, its bytes are no text.
+    for (const char* const name : {"UTF-8", "WINDOWS31J"}) {
         const EnvironmentVariable encoding("PLX_MBCS_ENCODING", name);
         protectWith("秘密");
         EXPECT_THAT(protectionOf(readFile(out), "秘密"), testing::EndsWith("user"));

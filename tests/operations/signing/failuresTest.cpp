@@ -121,7 +121,7 @@ TEST(SigningFailures, HaveTheirCodesAndWriteNothing) {
              info.setRect(1, 10, 10, 100, 50);
              info.setGraphic(GRAP_IMAGE);
          })},
-        {"page of a file that broke off", 5100, signWith([&](QmDigsignInfo& info) {
+        {"page of an incomplete PDF file", 5100, signWith([&](QmDigsignInfo& info) {
              info.setRect(1, 10, 10, 100, 50);
              info.setGraphic(GRAP_PDF_PAGE);
              info.setImportPdf(brokenOff.c_str(), 1);
