@@ -15,8 +15,8 @@ namespace quillmark {
 // work.
 [[nodiscard]] QUILLMARK_PLATFORM_EXPORT int openNewFile(const std::string& path, mode_t mode = 0600);
 
-// Like openNewFile(), but closes the empty file, so that the caller can open it later. Of all errors, only
-// std::errc::file_exists means that another name may work.
+// Like openNewFile(), but closes the empty file, so that the caller can open it later. When the result is
+// std::errc::file_exists, another name may work.
 [[nodiscard]] QUILLMARK_PLATFORM_EXPORT std::error_code createNewFile(const std::string& path);
 
 }  // namespace quillmark

@@ -18,7 +18,7 @@
 // 1. The encoding is found and the text cleaned of processing instructions, comments and line ends.
 // 2. The name and the codecs of the charset are read, then its sets one after the other, the user-defined set
 // last.
-// 3. Only a complete charset is registered. Tables are read only when they are first needed.
+// 3. When no step has failed, the charset is registered. Its tables are read only when they are first needed.
 
 namespace quillmark {
 
@@ -31,9 +31,9 @@ std::optional<std::uint32_t> parseNumber(std::string_view text, int base) {
     return result.ec == std::errc() ? std::optional(number) : std::nullopt;
 }
 
-// Returns the form of the text, which the byte-order mark and the first line tell. When they don't tell the
-// form, returns `byDefault`. Returns no value when a text without a byte-order mark contains "utf-8" or
-// "shift", because UTF-8 and Shift_JIS aren't supported.
+// Finds out the encoding and the byte order of the text from its byte-order mark and its first line. Returns
+// `byDefault` when these don't tell the encoding. Returns no value when a text without a byte-order mark
+// contains "utf-8" or "shift", because UTF-8 and Shift_JIS aren't supported.
 std::optional<TableTextForm> findForm(std::string_view bytes, TableTextForm byDefault) {
     using namespace std::string_view_literals;
     const auto startsWith = [&](char first, char second) {
@@ -85,9 +85,9 @@ std::u32string clean(std::u32string_view text) {
 }
 
 struct Element {
-    std::size_t content;     // behind the opening text; attributes are a part of the content
-    std::size_t contentEnd;  // at the closing text
-    std::size_t end;         // behind the closing text
+    std::size_t content;     // behind "<name>" or "<name ", so the attributes are a part of the content
+    std::size_t contentEnd;  // in front of "</name>" or "/>"
+    std::size_t end;         // behind "</name>" or "/>"
 };
 
 class RuleDocument {
@@ -106,8 +106,9 @@ public:
 
     TableTextForm form() const { return form_; }
 
-    // The first element with this name behind the position. It ends at the first closing text: elements
-    // within elements of the same name aren't supported.
+    // Returns the first element with this name behind the position. The element ends at the next "</name>",
+    // or at the next "/>" when no "</name>" follows. So an element can't contain another one of the same
+    // name.
     std::optional<Element> element(std::string_view name, std::size_t from) const {
         const std::string tag(name);
         const std::size_t start = std::min(find("<" + tag + ">", from), find("<" + tag + " ", from));
@@ -302,8 +303,8 @@ private:
         return set;
     }
 
-    // Reads the tables that map one character to one or several codes of the set. A table that can't be used
-    // is left out.
+    // Returns the difference tables of the set. Such a table maps one character to one or several codes of
+    // the set. A table is left out when its file isn't named or its width is wrong.
     DifferenceTables readDifferenceTables(const Element& set) const {
         DifferenceTables tables;
         auto element = rules_.element("dstable", set.content);

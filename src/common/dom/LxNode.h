@@ -101,13 +101,15 @@ public:
     virtual LxNodeIterator getIterator() const;
 
     // The document calls these functions to add what it loads: the first for an element, the second for a
-    // text. A derived class may add another node and return that node. It may also add nothing and return
-    // null; an element is then left out with all that it contains.
+    // text. A derived class may add a different node instead and return that node, or add nothing and return
+    // null. When the first function doesn't return an element, all that the loaded element contains is left
+    // out.
     virtual LxNode* appendChildEx(LxNode* child) { return appendChild(child); }
     virtual LxNode* appendChildText(const UnicodeString& text);
 
-    // Bit 0 means that the children are still being loaded. Bit 1 means that all children have been loaded.
-    // isLoaded() is true in both cases. Programs must not change these two bits, but may use the others.
+    // Bit 0 means that the children are still being loaded. It stays set when the loading fails or is
+    // aborted. Bit 1 means that all children have been loaded. isLoaded() is true when either bit is set.
+    // Programs must not change these two bits, but may use the others.
     bool getFlag(int mask) const { return (flags_ & mask) != 0; }
     void setFlag(int mask, bool on) { flags_ = on ? flags_ | mask : flags_ & ~mask; }
     bool isLoading() const { return getFlag(loadingFlag); }

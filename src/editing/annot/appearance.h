@@ -6,8 +6,9 @@
 
 #include "pdfbase/document/document.h"
 
-// The pictures that viewers show for notes, attached files and stamps: dictionaries for /AP, whose forms
-// become objects of the document.
+// The pictures that viewers show for notes, attached files and stamps. iconAppearance() and stampAppearance()
+// add the drawings to the document, and return a dictionary for the entry /AP of an annotation. The names of
+// icons and stamps are given without a slash, such as "Help".
 
 namespace PDF_Base {
 
@@ -19,7 +20,7 @@ struct Look {
     bool operator==(const Look&) const = default;
 };
 
-// Width and height of an icon or stamp, 0 for a name without a picture. Names come without their slash.
+// Width and height of an icon or stamp, 0 for a name without a picture.
 struct PictureSize {
     float width = 0;
     float height = 0;

@@ -21,8 +21,8 @@ enum CERT_NAME_TYPE : std::int32_t {
 };
 
 // The attributes of a certificate's subject or issuer, or its alternative names. The type of an attribute is
-// a numeric OID. Mail addresses among the alternative names have the type "email". When a type occurs several
-// times, the functions return its first value. Only getLastName() returns the last one.
+// a numeric OID. Mail addresses among the alternative names have the type "email". A type can have several
+// values.
 class QMPLEXACP_EXPORT QmCertNames {
 public:
     QmCertNames();

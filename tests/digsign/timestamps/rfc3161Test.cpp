@@ -112,7 +112,7 @@ TEST(Rfc3161, LongCredentialsStayOnOneLine) {
 }
 
 TEST(Rfc3161, TokensForSomethingElseAreRefused) {
-    std::string first;  // is sent again to everybody who asks later
+    std::string first;  // the first reply, which is sent again to everybody who asks later
     const TimeStampServer server(TestPki::timeStamper(), [&first](const std::string& reply) {
         first = first.empty() ? reply : first;
         return first;

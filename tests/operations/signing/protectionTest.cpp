@@ -145,7 +145,9 @@ TEST(ProtectedSigning, GivesEachRecipientItsPermissions) {
     }
 }
 
-// Nobody can take away the limits of a document by encrypting it for recipients.
+// Encrypting a document for recipients could take away its limits. So only a reader with all rights may do
+// it. There is one exception: a recipient with fewer rights may name himself as the only recipient. The
+// output then keeps the protection of the document, with all its recipients.
 TEST(ProtectedSigning, NewRecipientsTakeAllRights) {
     const auto recipient = [](const TestIdentity& identity, DOC_PRINT_TYPE print = PRINT_ALL) {
         QmCertInfo info = certInfo(identity);
@@ -180,12 +182,12 @@ TEST(ProtectedSigning, NewRecipientsTakeAllRights) {
         int code;
         bool isPrintable, isOpenToOther;
     } cases[] = {
-        {"limited", locked, "", self, 3002, false, false},
-        {"limited, for its owner", locked, "owner", self, 0, true, false},
-        {"not limited", protectPdf(sourceOf(6), "", "owner"), "", self, 0, true, false},
-        {"encrypted for all rights", encryptedFor(both), "", self, 0, true, false},
-        {"encrypted for limited rights", encryptedFor(limited), "", self, 0, false, true},
-        {"encrypted for limited rights, now for others", encryptedFor(limited), "", both, 3002, false, false},
+        {"the reader may not print", locked, "", self, 3002, false, false},
+        {"the owner may print", locked, "owner", self, 0, true, false},
+        {"everybody may print", protectPdf(sourceOf(6), "", "owner"), "", self, 0, true, false},
+        {"the recipient may print", encryptedFor(both), "", self, 0, true, false},
+        {"the recipient may not print", encryptedFor(limited), "", self, 0, false, true},
+        {"the recipient may not print and names others", encryptedFor(limited), "", both, 3002, false, false},
     };
     for (const auto& [what, file, password, recipients, code, isPrintable, isOpenToOther] : cases) {
         SCOPED_TRACE(what);
@@ -258,7 +260,8 @@ TEST(ProtectedSigning, ASecondSignatureLeavesTheProtectionAlone) {
     }
 }
 
-// The open document takes over the protection of its last output, until the settings ask for another one.
+// After an output, the open document has the protection of this output. The next output keeps this
+// protection, unless its settings ask for another one.
 TEST(ProtectedSigning, LaterOutputsKeepWhatAnEarlierOneGot) {
     const std::string source = protectPdf(sourceOf(6), "user", "owner", {"128", "--print=none"});
     const std::string kept = protectionOf(source, "owner");
