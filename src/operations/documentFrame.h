@@ -32,7 +32,7 @@ std::string reasonOf(const std::exception& error);
 // The codes for failures that have no code of their own.
 namespace failures {
 // The codes of whole operations.
-inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // reading and changing settings, and editPDF()
+inline constexpr QM_ERROR_CODE settings = QM_ERROR_NO_PDF;  // settings, editPDF() and outputOutline()
 inline constexpr QM_ERROR_CODE digsign = QM_ERROR_DIGSIGN;  // operations on signatures
 inline constexpr QM_ERROR_CODE merge = QM_ERROR_MERGE;
 inline constexpr QM_ERROR_CODE outline = QM_ERROR_OUTLINE;  // bookmarks and annotations of an open document

@@ -9,11 +9,13 @@
 
 namespace quillmark {
 
-// Stands in a narrow password that has lost letters, because the narrow encoding lacks them. In front of this
-// mark, the password has substitutes for these letters. Behind it, the whole password follows in UTF-8.
+// The narrow encoding (see platform/textEncoding.h) may lack some letters of a password. In this encoding,
+// such a password has three parts: the password with substitutes for these letters, this mark, and the whole
+// password in UTF-8.
 inline constexpr std::string_view passwordMark = "\2\2\2";  // nobody types this
 
-// Returns the whole password in UTF-8, and no value for a narrow password that has all its letters.
+// Returns the part behind the mark. Returns no value when there is no mark, and when the narrow encoding is
+// UTF-8, which lacks no letters.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::string_view> wholePassword(std::string_view narrow);
 
 }  // namespace quillmark

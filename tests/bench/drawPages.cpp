@@ -1,4 +1,4 @@
-// Draws on pages. scripts/benchmark-drawing measures this program.
+// Draws on pages, and writes the result to the file PDF. scripts/benchmark-drawing measures this program.
 //     bench_drawPages lines COUNT PDF         makes a page with a path of COUNT lines
 //     bench_drawPages place PAGE TARGET PDF   draws the first page of the file PAGE on each page of TARGET
 #include <cmath>

@@ -32,8 +32,8 @@ PDFStream& made(PDFTemplate& object) {
     return *objectAs<PDFStream>(reference.parse(object.getDocument()));
 }
 
-// A document with one page, which has these entries. The entries may name object 4, a stream, as /Contents.
-// Numbers from 10 on are free.
+// A document with one page, whose dictionary has these entries. Object 4 is a stream that the entries can
+// name as /Contents. Tests can add their own objects from number 10 on.
 PdfBuilder onePage(const std::string& entries) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R" + entries + ">>";

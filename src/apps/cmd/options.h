@@ -31,7 +31,8 @@ struct Option {
     bool takesSeveral = false;  // several choices may be given; the help has a line for each choice
     // Whether a value that isn't among the choices is an error and not only a warning. This is true for
     // options that choose the kind of signature, protection, a time stamp or a check. Otherwise a misspelled
-    // word could leave a document unprotected, for example.
+    // word could leave a document unprotected, for example. The only exception is the word "date" in
+    // -sign-flag, which just causes a warning.
     bool isStrict = false;
     // Whether the program looks at all values when the option is given several times. Of any other option, it
     // takes the first value, and warns when the values differ. Rows with the same name must have the same
@@ -40,8 +41,8 @@ struct Option {
     // The operations that can do what the option asks for, each between blanks. Other operations refuse it,
     // unless its value is the choice "none". When empty, no operation refuses the option.
     std::string_view operations = {};
-    // The operations that use the option, each between blanks. Other operations ignore it and warn. When
-    // empty, there is no such warning.
+    // The operations that use the option, each between blanks. Other operations ignore it and warn, unless
+    // its value is the choice "none". When empty, there is no such warning.
     std::string_view users = {};
 };
 
@@ -55,7 +56,7 @@ struct Section {
 };
 
 struct Screen {
-    std::string_view command;  // as users type it, behind the program's name
+    std::string_view command;  // the end of the screen's first line, such as "-command [-options]"
     Section sections[6];       // unused ones have no options
 };
 

@@ -2,11 +2,15 @@
 //
 //     generateCmaps <folder of CMap files> <C++ header> <file of ranges> <copyright notices>
 //
+// A CMap tells which glyph a code in a text stands for. It consists of ranges: the codes of a range follow
+// each other, and so do the numbers of their glyphs (CIDs). There are four generations of the CMaps: the
+// groups 1 (the oldest), 2, 4 and 8.
+//
 // 1. The CMap files are read, each once.
-// 2. A group is a generation of the CMaps. Each name gets a record for every group that has the name. The
-//    records of a name share its ranges, except where an older generation has fewer ranges.
-// 3. The names and records are written to the header. The ranges are written to the second file, in the form
-//    that they have in memory.
+// 2. Each CMap gets a record for every group that has it. All records of a CMap share its ranges. Only
+//    UniJIS-UCS2-H has fewer ranges in group 1, so its record there has ranges of its own.
+// 3. The names and records are written to the header. The ranges are written to the file of ranges, in the
+//    form that they have in memory.
 
 #include <algorithm>
 #include <charconv>
@@ -34,7 +38,7 @@ struct NameInGroups {
     int groups;  // the sum of the groups that have the name
 };
 
-// The order of the names decides the ids.
+// The id of a record is its position in the table, so the order of these names decides the ids.
 const std::vector<NameInGroups> names = {
     {"83pv-RKSJ-H", 1 + 2 + 4},
     {"90ms-RKSJ-H", 1 + 2 + 4},

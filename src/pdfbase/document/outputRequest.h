@@ -21,7 +21,7 @@ class FileArrangement;
 struct OutputRequest {
     // The title, the author and the like. The output keeps the document's creation date when the creation
     // date here is all zeros, or still has its default value. The date of the last change has no effect: it
-    // is always the time of the save. The record is too large for the stack.
+    // is always the time of the save. This is a pointer, because a PdfInfoDic is too large for the stack.
     std::shared_ptr<const PdfCommon::PdfInfoDic> information = nullptr;
     PdfCommon::ViewRequest view = {};
     std::optional<PdfCommon::Protection> protection = {};

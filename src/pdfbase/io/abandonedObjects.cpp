@@ -28,7 +28,7 @@ void forEachReference(PDFObject* object, Visitor visit) {
         } else if (const auto* const dictionary =
                        stream ? stream->getParam() : objectAs<PDFDictionary>(value)) {
             for (const auto& [key, entry] : dictionary->entries()) {
-                if (!stream || key != "/Length") {  // the length is written as a number
+                if (!stream || key != "/Length") {  // a save writes a number here, never a reference
                     open.push_back(entry.get());
                 }
             }

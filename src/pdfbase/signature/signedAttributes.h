@@ -40,7 +40,8 @@ bool vouchesFor(const CMS_SignerInfo& signer, const X509& certificate, bool must
 // Returns the signed attributes in the encoding that the signer has signed. Returns "" when libcrypto fails.
 std::string encodedAttributes(const CMS_SignerInfo& signer);
 
-// Whether the attributes contain a PDF document. True also when they can't be read.
+// Whether the attributes may contain a PDF document: true when "%PDF-" stands anywhere in them, and when they
+// can't be read.
 bool holdDocument(const CMS_SignerInfo& signer);
 
 }  // namespace PDF_Base
