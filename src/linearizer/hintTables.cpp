@@ -172,7 +172,7 @@ private:
         table.put(hasShared ? positions_[layout_.shared.begin] : 0, 32);
         table.put(layout_.firstPage.size(), 32);
         table.put(lengths.size(), 32);
-        table.put(0, 16);  // each object is a group
+        table.put(0, 16);  // each entry stands for one object
         table.put(length.least, 32);
         table.put(static_cast<Number>(length.width), 16);
         table.putAll(lengths, length.width, length.least);

@@ -1,6 +1,6 @@
 // For scripts/corpus: reads every note, stamp, link and attached file of a PDF file and writes it back as it
-// was read. This must not change the document. Prints the number of these annotations, and then the length of
-// the file or what went wrong.
+// was read. This must not change the document. Prints the length of the file, or what went wrong. Before
+// that, prints the number of these annotations if all of them could be written.
 
 #include <sstream>
 

@@ -58,7 +58,8 @@ TEST(CertificateValues, TimesAreUtcAndUnreadableOnesAreNothing) {
     EXPECT_EQ(secondsOfAsn1(nullptr), std::nullopt);
 }
 
-// Values whose decoding takes hundreds of megabytes or minutes, beside those that people really have.
+// Some of these values would take hundreds of megabytes or minutes to decode, and are refused. The others are
+// like those in real certificates and revocation lists, and are allowed.
 TEST(CertificateValues, CostsAreKnownBeforeDecoding) {
     constexpr int bytes = 0x04, sequence = 0x30, bytesInPieces = 0x24;
     const std::string names = tagged(sequence, repeated("\x86\0"s, 5'000'000));
@@ -79,28 +80,31 @@ TEST(CertificateValues, CostsAreKnownBeforeDecoding) {
         std::string der;
         bool isAllowed;
     } cases[] = {
-        {"nothing", "", true},
-        {"a list of a million rows", tagged(sequence, repeated(revoked, 1'000'000)), true},
-        {"padding", tagged(sequence, "") + std::string(20'000'000, '\0'), true},
-        {"certificates of a long chain", repeated(tagged(0x03, std::string(500, 'k')), 100), true},
-        {"names of two bytes", names, false},
-        {"the same in an extension", tagged(bytes, names), false},
-        {"the same in pieces",
+        {"no bytes", "", true},
+        {"revocation list with a million rows", tagged(sequence, repeated(revoked, 1'000'000)), true},
+        {"20 MB of zeros behind the value", tagged(sequence, "") + std::string(20'000'000, '\0'), true},
+        {"keys and signatures of a long chain of certificates",
+         repeated(tagged(0x03, std::string(500, 'k')), 100), true},
+        {"millions of names, each of two bytes", names, false},
+        {"such names in an extension", tagged(bytes, names), false},
+        {"such names in an extension that is stored in pieces",
          tagged(bytesInPieces, tagged(bytes, names.substr(0, 1)) + tagged(bytes, names.substr(1))), false},
-        {"the same behind what is no encoding", tagged(sequence, tagged(sequence, "\x04\x7F") + names),
-         false},
-        {"the same in a list that calls itself plain", tagged(0x10, names), false},
-        {"the same under a plain tag", tagged(0x80, names), false},
-        {"lists in places relative to a long name", relativePlaces(10, 0xA1), true},
-        {"a thousand of them", relativePlaces(1000, 0xA1), false},
-        {"the same under plain tags", relativePlaces(1000, 0x81), false},
-        {"a thousand places with full names", relativePlaces(1000, 0xA0), true},
-        {"keys without end", repeated(tagged(0x03, std::string(64, 'k')), 5000), false},
-        {"the same of one byte", repeated(tagged(0x03, "k"), 5000), false},
-        {"as many key usages", repeated(tagged(bytes, tagged(0x03, "\7\x80")), 5000), true},
-        {"the field of P-224", primeField(std::string(16, '\xFF') + std::string(11, '\0') + '\1'), true},
-        {"a field in which roots take long", slowField, false},
-        {"the same without length", "\x30\x80" + slowField + "\0\0"s, false},
+        {"such names behind an element that is cut short",
+         tagged(sequence, tagged(sequence, "\x04\x7F") + names), false},
+        {"such names in a sequence that isn't marked as constructed", tagged(0x10, names), false},
+        {"such names in a tagged element that isn't marked as constructed", tagged(0x80, names), false},
+        {"10 places of revocation lists, relative to a long issuer's name", relativePlaces(10, 0xA1), true},
+        {"1000 such places", relativePlaces(1000, 0xA1), false},
+        {"1000 such places, not marked as constructed", relativePlaces(1000, 0x81), false},
+        {"1000 places of revocation lists with full names", relativePlaces(1000, 0xA0), true},
+        {"5000 keys of 64 bytes", repeated(tagged(0x03, std::string(64, 'k')), 5000), false},
+        {"5000 keys of one byte", repeated(tagged(0x03, "k"), 5000), false},
+        {"5000 extensions that tell the use of a key", repeated(tagged(bytes, tagged(0x03, "\7\x80")), 5000),
+         true},
+        {"curve P-224, described by its numbers",
+         primeField(std::string(16, '\xFF') + std::string(11, '\0') + '\1'), true},
+        {"curve on which it takes long to read a point", slowField, false},
+        {"the same curve in a sequence that states no length", "\x30\x80" + slowField + "\0\0"s, false},
     };
     for (const auto& [what, der, isAllowed] : cases) {
         EXPECT_EQ(mayDecode(der), isAllowed) << what << ": " << decodingCost(der);

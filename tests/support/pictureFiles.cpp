@@ -70,7 +70,8 @@ void addTiffFiles(std::vector<PictureFile>& files) {
         add(std::to_string(depth) + " bits of grey", pnmPicture(1, (1 << depth) - 1), {},
             depth == 16 ? 2 : 0);
     }
-    for (const auto& [name, source] : {std::pair("light is 0", pnmPicture(1)), {"light is 0, bits", bits}}) {
+    for (const auto& [name, source] :
+         {std::pair("TIFF, 0 is white", pnmPicture(1)), {"TIFF, 0 is white, 1 bit", bits}}) {
         files.push_back({name, source, {{"pamtotiff", "-miniswhite", "-output=@out"}}, reads});
     }
     for (const char* const count : {"2", "12", "200"}) {

@@ -14,6 +14,7 @@ std::string pnmPicture(int components, int largest = 255);
 // A picture of 20 x 10 dots as PPM. Two corners show whether it was turned: the picture is red, but green in
 // the upper left corner and blue in the lower right corner.
 std::string flagPicture();
+// The size of the pictures that pnmPicture() makes.
 inline constexpr int pictureColumns = 37;  // no multiple of 8
 inline constexpr int pictureRows = 23;
 

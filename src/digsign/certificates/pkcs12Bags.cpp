@@ -58,8 +58,9 @@ public:
         if (OBJ_obj2nid(kind) == NID_pbes2) {
             const quillmark::CryptoOwner<PBE2PARAM, PBE2PARAM_free> both(
                 static_cast<PBE2PARAM*>(ASN1_item_unpack(parameters, ASN1_ITEM_rptr(PBE2PARAM))));
-            // A key function that is such a cipher itself has no use. A file could have thousands of them in
-            // each other.
+            // PBES2 names the function that makes the key. libcrypto refuses another PBES2 as this function,
+            // so that one costs nothing. It isn't read, because a file could have thousands of them in each
+            // other.
             return !both || OBJ_obj2nid(both->keyfunc->algorithm) == NID_pbes2 || take(*both->keyfunc);
         }
         if (OBJ_obj2nid(kind) == NID_id_pbkdf2) {

@@ -103,7 +103,7 @@ struct AmanoInformation {
 int ASDTSTHashInitEx(void** context, int hashKind);
 int ASDTSTHashUpdateEx(void* context, const unsigned char* data, int length);
 int ASDTSTHashFinalEx(void* context, AmanoDigest* digest);
-// The result 1900 means success, too.
+// For the next function, the result 1900 means success, too.
 int ASDTSTCreateTimeStampTokenEx(void* creationContext, const AmanoService* service,
                                  const AmanoRequest* request, AmanoOutput* token);
 int ASDTSTVerifyTimeStampTokenEx(const AmanoToken* token, const AmanoDigest* digest, int zero1, int zero2);

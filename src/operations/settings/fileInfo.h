@@ -72,8 +72,9 @@ enum DATE_TYPE : std::int32_t { DATE_CREATION = 1, DATE_MODIFICATION = 2 };
 // Operations that read a document fill such an object. Operations that write a document take such an object
 // as the settings of the output.
 //
-// Narrow texts are in the encoding that narrowEncoding() names; a null text counts as empty. Buffers take at
-// most size - 1 characters and a terminating zero. The setters don't check the values.
+// Narrow texts are in the encoding that narrowEncoding() in platform/textEncoding.h names. A null text counts
+// as empty. Buffers take at most size - 1 characters and a terminating zero. The setters don't check the
+// values.
 class QMPLEXACP_EXPORT QmFileInfo {
 public:
     QmFileInfo();
@@ -106,12 +107,14 @@ public:
     // Whether a browser can show the first page before the rest has arrived.
     bool getWebOptimize() const;
     void setWebOptimize(bool optimize);
-    // Whether the output gets the information above. If false, the output keeps the information of its
-    // source. In a new object, getDocInfo() and getEncryption() are true. So the output has no title and no
-    // protection unless the caller sets them.
+    // Whether the output gets the information above, and whether it gets the protection below. In a new
+    // object, both are true. So the output has no title and no protection unless the caller sets them. After
+    // setDocInfo(false), the output keeps the information of its source. After setEncryption(false), it keeps
+    // the protection of its source. But mergeFile() keeps neither of them, and outputDigsign() and
+    // outputSignDigsign() always keep the information.
     bool getDocInfo() const;
     void setDocInfo(bool write);
-    bool getEncryption() const;  // the same for the protection that is set below
+    bool getEncryption() const;
     void setEncryption(bool write);
 
     // --- protection. The output gets a password only when setHave...Password(true) was called, too. Binary
@@ -186,7 +189,8 @@ public:
     std::string getCatalogAppDataString() const;
     void setCatalogAppDataString(const std::string& text);
     // Bytes that the output gets in front of its header, which is a text such as "%PDF-1.7". They have no
-    // effect when other programs wouldn't find the header behind them.
+    // effect when other programs wouldn't find the header behind them, for example because there are more
+    // than 1,024 bytes.
     std::string getPDFHeaderString() const;
     std::u16string getPDFHeaderStringW() const;
     char* getPDFHeaderString(char* buffer, int size) const;

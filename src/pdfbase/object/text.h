@@ -18,8 +18,8 @@ public:
     PDFString(const char* bytes, int length, bool noEdit = false);
     explicit PDFString(std::string_view bytes);
     // These constructors put a byte-order mark in front of the units. `bigEndian` tells which byte order the
-    // units have. Without it, they have the byte order of this machine. They may then also begin with a mark,
-    // and no second mark is added.
+    // units have. The constructors without `bigEndian` expect the byte order of this machine. They also
+    // accept units that already begin with a mark, and add no second mark.
     PDFString(const char16_t* units, int count);
     PDFString(const char16_t* units, int count, bool bigEndian);
     explicit PDFString(std::u16string_view text);
@@ -119,7 +119,7 @@ private:
     std::string text_;
 };
 
-// Adds the slash that PDFName needs to a name that may lack it.
+// PDFName needs names that begin with a slash. This function adds the slash if `name` has none.
 inline std::string withSlash(std::string name) {
     return name.starts_with('/') ? name : '/' + name;
 }

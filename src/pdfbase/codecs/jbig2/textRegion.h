@@ -40,8 +40,8 @@ class TextRegion {
 public:
     static Bitmap decode(const TextRegionParams& parameters, std::span<const Bitmap> symbols,
                          EntropyReader& reader, TextRegionCoders& coders);
-    // Decodes the data that follows the RegionInfo of a segment. `tables` holds the code tables that the
-    // segment refers to.
+    // Decodes a segment. A segment begins with the size and the place of its region, and `data` is what
+    // follows them. `tables` holds the code tables that the segment refers to.
     static Bitmap decodeSegment(DataView data, std::int64_t width, std::int64_t height,
                                 std::span<const Bitmap> symbols, std::vector<SharedTable> tables,
                                 Budget& budget);
