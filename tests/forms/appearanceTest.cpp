@@ -115,7 +115,7 @@ TEST(Appearance, TextStaysInsideInAllRotations) {
     }
 }
 
-// A hyphen may end a line, but a name is easier to read when its parts stay whole.
+// A line may end behind a hyphen, but a name is easier to read when "Maximilian-Alexander" stays in one line.
 TEST(Appearance, LongNamesStayLargeAndWhole) {
     TestCertificate request;
     request.subject = {{"CN", "Dr. Maximilian-Alexander von und zu Hohenstein-Wartenberg"}};
@@ -180,9 +180,9 @@ TEST(Appearance, TellsWhatThePageDoesNotShow) {
         bool isTextCut, lacksCharacters, isOutsidePage;
     } cases[] = {{"all is well", place, u"\u5951\u7d04", false, false, false},
                  {"a small field", {40, 60, 30, 36}, u"A reason with many words", true, false, false},
-                 {"no font", place, u"\U0010F123", false, true, false},
+                 {"a character that no font has", place, u"\U0010F123", false, true, false},
                  {"at the edge", {0, 200, 0, 200}, u"Reason", false, false, false},
-                 {"above the page", {40, 180, 150, 210}, u"Reason", false, false, true},
+                 {"partly above the page", {40, 180, 150, 210}, u"Reason", false, false, true},
                  {"far away", {1040, 1180, 30, 170}, u"Reason", false, false, true}};
     const OpenForm form(emptyPages(1).build());
     for (const auto& test : cases) {

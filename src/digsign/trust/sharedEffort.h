@@ -17,11 +17,13 @@
 #include "platform/keystore/ownCertificates.h"
 #include "platform/timeAllowance.h"
 
-// What a CertificateEffort counts and remembers; for the library's own sources.
+// For the library's own sources.
 namespace PDF_DigSign {
 
 using quillmark::TimeAllowance;
 
+// What all certificates of one verification share: limits for time and data, and the answers of servers. The
+// first CertificateEffort on a thread makes this object, and deletes it at its own end.
 struct SharedEffort {
     using Exchange = std::function<std::string(const quillmark::HttpLimits&)>;
 

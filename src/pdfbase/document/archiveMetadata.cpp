@@ -87,9 +87,9 @@ Metadata metadataIn(std::string_view text) {
 }
 
 // Puts the date of the last change into the XML text. When the text already has such a date, the new date
-// replaces it. Otherwise the new date is put in front of the first property from the same namespace, or into
-// a new rdf:Description element when there is no such property. Returns false and changes nothing when the
-// text is built in an unusual way, for example with an XML comment that looks like the date.
+// replaces it. Otherwise the new date is put in front of the first property that has the same namespace as
+// the date, or into a new rdf:Description element when there is no such property. Returns false and changes
+// nothing when the text is built in an unusual way, for example with an XML comment that looks like the date.
 bool putModifyDate(std::string& text, const std::string& date) {
     const std::string name = "ModifyDate";
     const Metadata metadata = metadataIn(text);

@@ -62,12 +62,12 @@ public:
 
     // --- the output, for callers
 
-    // Takes back what callers have asked for, so that the output keeps the source's security. Settings such
-    // as the permissions keep their values, and count again when a caller asks for a new protection.
+    // Takes back what callers have asked for, so that the output keeps the source's security. The permissions
+    // keep their value, and count again when a caller asks for a new protection.
     void clearOutputRequest();
     void clearRecipients() { recipients_.clear(); }
 
-    // Each of these three functions asks for a new protection. A new protection doesn't take over the
+    // Each of the next four functions asks for a new protection. A new protection doesn't take over the
     // passwords of the source: to keep them, set them again.
     bool setUserPwd(const unsigned char* password, unsigned length);
     bool setOwnerPwd(const unsigned char* password, unsigned length);
@@ -106,13 +106,14 @@ public:
     bool wantsEncryption() const { return (requested_ & ~requestPlain) != 0; }
     bool wantsPlainOutput() const { return (requested_ & requestPlain) != 0; }
     void keepSourceSecurity();
-    // Sets `date` to the current time as a PDF date, and `id` to the digest of this text.
+    // Sets `date` to the current time as a PDF date, and `id` to the digest of `date`.
     void calcFileID(std::string& id, std::string& date);
     // Sets the identifier from which the new key is made. This is `storedIdentifier`. If `storedIdentifier`
     // is empty, a new identifier is made, and the current date goes into `information`. An existing
     // /CreationDate stays.
     void calcFileID(std::string_view storedIdentifier, PDFDictionary& information);
-    // Fills the empty dictionary `encrypt`. Throws a Failure in the same cases as makeSecurity().
+    // Fills the empty dictionary `encrypt`. Throws a Failure when the output is to be protected for
+    // recipients, but there are none, and when encrypting for a recipient fails.
     void doEncryption(PDFDictionary& encrypt);
     // Sets the number that the /Encrypt object has in this output. Call this only when the number differs
     // from the object number of the base class.

@@ -1,6 +1,6 @@
 // The colours of the dots tell where the ink is; small specks are ignored. The contrast of the scan is then
-// increased. Each dot of the result shows the nearest dot in the box around the ink. This box never reaches
-// the edges of the scan, so the result is always larger than the box.
+// increased. Finally, the box around the ink is enlarged: each new dot shows the nearest old dot. The box
+// never reaches the edges of the scan, so it never has to be made smaller.
 
 #include "signmodule/pipeline/appearanceBmp.h"
 

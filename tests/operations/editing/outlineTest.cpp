@@ -33,7 +33,8 @@ std::vector<std::string> walk(QmToolkit& toolkit) {
     }
 }
 
-// A bookmark that leads to targets[kind].
+// Makes a bookmark of one of four kinds. `targets` below has what outlineOf() tells about the target of each
+// kind.
 QmOutlineInfo leadingTo(int kind, const std::string& title) {
     QmOutlineInfo info;
     info.setTitle(title);
