@@ -6,7 +6,8 @@
 namespace PDF_Linearizer {
 
 // A quick look at a document: page count, password state, cipher, and whether the file is arranged for the
-// web. A stream must stay open as long as this object lives.
+// web. A stream must stay open as long as this object lives. The constructors may throw a
+// PDF_Base::B_PlexaErr when the source is too short for a document, or when reading it fails.
 class PDFLINEARIZER_EXPORT CPDFLinearScreenShow {
 public:
     // A null pointer means that there is no password.

@@ -75,9 +75,9 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"no value any more", "/FT/Tx" + stale, ""},
         {"a font that nobody has", std::string("/FT/Tx/V(Max)") + arial, "Max"},
         {"other letters", "/FT/Tx/V<FEFF0141006F0064017A 5951 7D04>", "Łodź契約"},
-        {"a long text", "/FT/Tx/V 40 0 R", "From a stream"},
-        {"of the fields above", "/Parent 11 0 R", "Above"},
-        {"of a field that it doesn't name", "/Q 0", "Above"},
+        {"a text in a stream", "/FT/Tx/V 40 0 R", "From a stream"},
+        {"the value of the field above", "/Parent 11 0 R", "Above"},
+        {"the value of a field above that the widget doesn't name", "/Q 0", "Above"},
         {"paragraphs", "/FT/Tx/Ff 4096/V(One\\r\\n\\rTwo)/Rect[20 50 180 120]", "OneTwo"},
         {"one character a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V(A 1)", "A1"},
         {"a wide blank in a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V<FEFF3000>", ""},
@@ -86,9 +86,9 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"own words in place of a choice", "/FT/Ch/Ff 393216/V(Mars)/Opt[[(FR)(France)]]", "Mars"},
         {"a list", "/FT/Ch/V[(b)(c)]/Opt[(a)(b)[(c)(see)]]/Rect[20 50 180 120]", "absee"},
         {"a list that is too long", "/FT/Ch/V(c)/Opt[(a)(b)(c)(d)]", "cd"},
-        {"a list without rows", "/FT/Ch/V[(b)(c)]/Rect[20 50 180 120]", "bc"},
-        {"the second of two texts for one choice", "/FT/Ch/Ff 131072/V(1)/I[1]/Opt[[(1)(Max)][(1)(Ann)]]",
-         "Ann"},
+        {"a list that names only its chosen rows", "/FT/Ch/V[(b)(c)]/Rect[20 50 180 120]", "bc"},
+        {"the second of two choices with the same value",
+         "/FT/Ch/Ff 131072/V(1)/I[1]/Opt[[(1)(Max)][(1)(Ann)]]", "Ann"},
         {"a number", "/FT/Tx/V 12.5", "12.5"},
         {"a button to press", "/FT/Btn/Ff 65536/MK<</CA(Send)>>", "Send"},
     };
@@ -237,7 +237,8 @@ TEST(Drawing, FindsTheScriptOfTheFieldAbove) {
     EXPECT_EQ(shownBy(signedSeen(pdf.build())), std::vector<std::string>{"1,234.50"});
 }
 
-// When a viewer draws fields anew, not only texts can get lost, but also the marks of buttons.
+// Once the fields are drawn, the form no longer asks viewers to draw them. A button without a look would then
+// show nothing, so it gets a look, too.
 TEST(Drawing, GivesButtonsALookThatHaveNone) {
     const std::string frame = "/Rect[20 100 40 120]/DA(/Z 0 Tf 0 0 1 rg)/MK<</BG[0 1 0]/CA(n)>>";
     const struct {
@@ -245,9 +246,9 @@ TEST(Drawing, GivesButtonsALookThatHaveNone) {
         std::string field, color;
     } cases[] = {{"chosen", "/FT/Btn/V/On" + frame, "0000ff"},
                  {"not chosen", "/FT/Btn/V/Off" + frame, "00ff00"},
-                 {"names alone", "/FT/Btn/V/On/AS/On/AP<</N<</On<<>>>>>>" + frame, "0000ff"},
-                 {"one of several", "/FT/Btn/Ff 32768/V/Other/AS/Off" + frame, "00ff00"},
-                 {"a look", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R>>>>" + frame, "ff0000"}};
+                 {"a state without its look", "/FT/Btn/V/On/AS/On/AP<</N<</On<<>>>>>>" + frame, "0000ff"},
+                 {"another radio button is chosen", "/FT/Btn/Ff 32768/V/Other/AS/Off" + frame, "00ff00"},
+                 {"a look that stays", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R>>>>" + frame, "ff0000"}};
     for (const auto& [what, field, color] : cases) {
         PdfBuilder pdf = formWith(field);
         pdf.objects[30] =
@@ -285,8 +286,8 @@ TEST(Drawing, SoonFindsTheSizeOfLargeTexts) {
     }
 }
 
-// Many fields may share one huge object, or a small one that unpacks to much data. It must not be read anew
-// for each field. When it is a text that is too long to be shown, the form stays as it is.
+// Many fields may share one huge object, or a small one that unpacks to much data. Such an object must not be
+// read anew for each field. When the values of all fields are too large together, the form stays as it is.
 TEST(Drawing, SoonReadsWhatManyFieldsShare) {
     const auto packed = packWithFlate(std::vector<std::uint8_t>(40'000'000, 'a'), 1);
     const std::string longText = '(' + std::string(10'000'000, 'a') + ')';
@@ -341,7 +342,7 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_GT(fitted[3] - fitted[1], 20);
     const auto narrow = place("/DA(/A 0 Tf 0 g)/Rect[20 100 40 140]", "Max");
     EXPECT_LT(narrow[2], 40);
-    // Paragraphs keep the wide blank that they begin with, and empty lines that have only blanks.
+    // A paragraph keeps the wide blank that it begins with. A line that has only blanks stays, too.
     const std::string paragraphs =
         signedSeen(formWith("/FT/Tx/Ff 4096/Rect[20 20 180 180]/V<FEFF30000041000D3000000D0042>").build());
     const auto indented = placeOf(paragraphs, "A"), below = placeOf(paragraphs, "B");

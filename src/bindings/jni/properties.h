@@ -2,8 +2,8 @@
 
 #include <jni.h>
 
-// The properties of the binding's classes that are plain texts or numbers. Their native methods get...() and
-// set...() only call stringProperty() or intProperty().
+// The Java classes of the binding have properties that are plain texts or numbers. The native methods
+// get...() and set...() of these properties only call stringProperty() or intProperty().
 namespace quillmark::jni {
 
 enum class TextProperty {

@@ -1,6 +1,6 @@
-// The tree holds the bookmarks in their order, and `itemNodes` finds the node of a bookmark by its index.
-// Edits change both, and the texts and targets of the items. The links between the items' dictionaries are
-// written when the document is saved, and only where they have changed.
+// `outlineTree` holds the bookmarks in their order, and `itemNodes` finds the node of a bookmark by its
+// index. Edits change both, and also the titles and targets of the bookmarks. The links between the
+// bookmarks' dictionaries are written when the document is saved, and only where they have changed.
 
 #include "pdfbase/outlines/outlineEditor.h"
 
@@ -37,8 +37,8 @@ unsigned nextIndex(const OutlineState& outline) {
     return outline.itemNodes.empty() ? 1 : outline.itemNodes.rbegin()->first + 1;
 }
 
-// Returns how many bookmarks are visible below each item when this item is open. Items without children are
-// left out. The key null stands for the top level.
+// Returns, for each bookmark with children, how many bookmarks are visible below it when it is open. The key
+// null stands for the top level.
 std::unordered_map<const PDFTreeNodeTD*, int> visibleBelow(const PDFTree& tree) {
     std::vector<const PDFTreeNodeTD*> nodes;
     for (PDFIterator it = tree.begin(); it != tree.end(); ++it) {
@@ -177,8 +177,8 @@ int PDFOutlineEdit::PdfDeleteOutline(unsigned index) {
     return OUTLINE_DONE;
 }
 
-// Moves `child`, which is the last child of the target, to this position: the siblings from there on are put
-// behind `child`.
+// Moves `child` from the end of the target's children to `position`. To do this, the function puts the
+// children from `position` on behind `child`.
 void PDFOutlineEdit::placeChild(const PDFIterator& child, const PDFIterator& target, unsigned position) {
     PDFTree& tree = document_->outline.outlineTree;
     const PDFIterator follower = tree.getChild(target, position);

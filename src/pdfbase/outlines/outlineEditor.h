@@ -57,10 +57,11 @@ public:
     PDFIterator outlineTreeBegin();
     PDFIterator outlineTreeEnd();
 
-    // A save calls outPutOutline() first, then treatOutlineRalations(). outPutOutline() deletes the bookmarks
-    // that aren't to be kept; see setTreatType(). A bookmark that is kept loses its target when the page was
-    // deleted. Returns false without a document, or when the type isn't 0, 1 or 2. treatOutlineRalations()
-    // writes the links between the bookmarks into their dictionaries.
+    // A save calls outPutOutline() first, and then treatOutlineRalations() if the bookmarks were edited.
+    // outPutOutline() deletes the bookmarks that setTreatType() says not to keep. A kept bookmark loses its
+    // target when the target's page was deleted. outPutOutline() returns false without a document, or when
+    // the type isn't 0, 1 or 2. treatOutlineRalations() writes the links between the bookmarks into their
+    // dictionaries.
     bool outPutOutline();
     void treatOutlineRalations();
 

@@ -30,7 +30,7 @@ void EncryptStreamBuf::clearArea(std::size_t kept) {
 
 bool EncryptStreamBuf::setDestination(std::ostream* destination) {
     const bool wasGood = destination_ && destination_->good();
-    const bool isComplete = close() || !wasGood;  // an earlier failure was reported when it happened
+    const bool isComplete = close() || !wasGood;  // a destination that had failed before isn't reported
     clearArea();
     destination_ = destination;
     return isComplete;

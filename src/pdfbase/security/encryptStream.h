@@ -25,8 +25,9 @@ public:
     EncryptStreamBuf();
     ~EncryptStreamBuf() override;
 
-    // Both functions first close the old destination. They return false when this loses bytes; open() then
-    // leaves the file at `path` as it is.
+    // setDestination() and open() first close the old destination. When it was good until then, but fails
+    // now, they return false, and open() leaves the file at `path` as it is. open() also returns false when
+    // it can't write to `path`.
     bool setDestination(std::ostream* destination);
     bool open(const std::string& path);
     bool close();
@@ -52,9 +53,10 @@ private:
 };
 
 // When this stream is closed, destroyed or given a new destination, it passes on what was written, and
-// flushes the old destination. When that fails, close(), open() and setDestination() set failbit. The last
-// AES block isn't written: call finish() first. When the caller gave a stream as the destination, close()
-// leaves that stream open, and what is written later still goes there.
+// flushes the old destination. When that fails, close() sets failbit. open() and setDestination() also set
+// it, unless the old destination had failed before. The last AES block isn't written: call finish() first.
+// When the caller gave a stream as the destination, close() leaves that stream open, and what is written
+// later still goes there.
 class PDFCORE_EXPORT EncryptStream : public std::ostream {
 public:
     EncryptStream();

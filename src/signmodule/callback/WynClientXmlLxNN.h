@@ -5,9 +5,9 @@
 
 namespace PdfDigSigSub {
 
-// WynClientXml for callbacks and plain bytes. In both forms, requests and replies are UTF-8. The functions
-// with a parameter `reply` write the reply there and return it; when writing fails, they return an error
-// reply.
+// A WynClientXml that works with plain bytes, and with streams that the caller implements (LxNNStreamIO).
+// Requests that come in one of these forms are UTF-8. The functions with a parameter `reply` write their
+// reply there, in UTF-8, and also return it. When writing fails, they return an error reply instead.
 class SIGNMODULE_EXPORT WynClientXmlLxNN : public WynClientXml {
 public:
     // The session id and time are kept: see getSessionId() and getDateTime().
