@@ -10,8 +10,9 @@ namespace quillmark::setting {
 
 // What the people who open a document may do with it.
 struct Permissions {
-    // False for a recipient who may do everything, whatever `bits` says. No value when the document is
-    // protected by passwords: then `bits` always counts.
+    // A document that is protected with certificates has permissions for each recipient. This value is false
+    // when the recipient may do everything, whatever `bits` says. When the document is protected with
+    // passwords, there is no value here, and `bits` always counts.
     std::optional<bool> isRestricted;
     int bits;  // PdfDigSigSub::WynPermissions
 };

@@ -66,8 +66,8 @@ PDFCORE_EXPORT std::optional<std::u16string> textOf(PDFDictionary* dictionary, c
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersOf(PDFDictionary* dictionary, const PDFName& key,
                                                            PDFDocument* document = nullptr);
 PDFCORE_EXPORT std::optional<std::vector<float>> numbersIn(PDFObject* array, PDFDocument* document = nullptr);
-// Reads the elements of an array into the variables at `numbers`, up to the first element that isn't a
-// number. Returns how many variables got a number. The other variables keep their values.
+// Reads the elements of a PDFObjectArray into the variables at `numbers`, up to the first element that isn't
+// a number. Returns how many variables got a number. The other variables keep their values.
 PDFCORE_EXPORT std::size_t readNumbers(PDFObject* array, std::span<float* const> numbers,
                                        PDFDocument* document = nullptr);
 

@@ -47,7 +47,7 @@ public:
     bool isDeferred() const { return source_ != nullptr; }
     void fetchContent() const;
     // Writes the content to `output`. A content that still lies in its source is copied in small pieces, and
-    // isn't kept in memory. Returns getLength() when `output` got the whole content, and otherwise less.
+    // isn't kept in memory. Returns getLength() when `output` got that many bytes, and otherwise less.
     std::int64_t copyContentTo(std::ostream& output) const;
 
     bool isDecodedStream() const { return decoded_; }
@@ -68,9 +68,9 @@ public:
 
     bool hasChanges() const { return isModified() || (parameters_ && parameters_->isModified()); }
 
-    // Reads the content from a source that stands behind the keyword "stream". Reads as many bytes as
-    // getLength() says, or fewer when the source ends before. When no end of line follows the keyword,
-    // returns false and doesn't change the stream.
+    // Reads the content from `source`. The keyword "stream" must have been read from there already. Reads as
+    // many bytes as getLength() says, or fewer when the source ends before. When no end of line follows the
+    // keyword, returns false and doesn't change this object.
     bool readStream(std::istream* source);
 
     PDFSmartPtr<PDFObject> clone(bool deep) override;

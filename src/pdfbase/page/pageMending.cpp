@@ -88,7 +88,7 @@ bool pagesLackObjects(PDFDocImpl& document) try {
             object = stream->getParam();
         }
         if (const auto* const dictionary = objectAs<PDFDictionary>(object)) {
-            // In a list of resources the keys are names: a picture may be called /A.
+            // A list of resources may have any keys: a picture may be called /A.
             const bool isList = !dictionary->getValueOf("/Type") && !dictionary->getValueOf("/Subtype");
             for (const auto& [key, value] : dictionary->entries()) {
                 if (isList || !leadsElsewhere(std::string_view(key))) {

@@ -6,7 +6,7 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// Gives a document a new page tree, in which all viewers find its pages. Its page list must be loaded.
+// Gives a document a new page tree, in which all viewers find its pages. Call document.loadPages() first.
 void mendPages(PDFDocImpl& document);
 
 // Whether the page tree, or what pages show, refers to objects that are missing or can't be read.

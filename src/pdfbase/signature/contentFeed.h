@@ -37,8 +37,8 @@ namespace PDF_Base {
     return any && in.eof() && !in.bad();
 }
 
-// Returns the digest of what was written to a chain of BIOs so far. Null when no BIO of the chain makes a
-// digest. The digest still belongs to that BIO.
+// Returns the digest of what was written to a chain of BIOs so far. The digest still belongs to the BIO that
+// makes it. Returns null when no BIO of the chain makes a digest.
 inline EVP_MD_CTX* digestIn(BIO& content) {
     BIO* const filter = BIO_find_type(&content, BIO_TYPE_MD);
     EVP_MD_CTX* digest = nullptr;

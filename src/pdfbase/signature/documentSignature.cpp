@@ -60,8 +60,8 @@ bool mayDecode(PDFDocument& document, std::string_view contents) {
     return isAllowed;
 }
 
-// Each SignatureTime leaves out this much time at its start, so that many small signatures don't use up the
-// time for a document's signatures.
+// Each SignatureTime begins to count only after this much time, so that many small signatures don't use up
+// the time for a document's signatures.
 constexpr std::chrono::microseconds freeTime(100);
 
 }  // namespace

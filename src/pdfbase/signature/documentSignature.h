@@ -50,7 +50,7 @@ struct PDFCORE_EXPORT DocumentSignature {
     // Whether the document is still open. Otherwise nothing more can be found out about the signature.
     bool isOpen() const { return !state_.expired(); }
     // Decides whether the signature is valid. Later calls return the same verdict. Throws a Failure when the
-    // document can't be read any more.
+    // document is open, but its file can't be read any more.
     SignatureVerdict judge(PDFDocument& document) const;
     // Whether the signature stands at a place in the document where a signature may stand. Its contents
     // aren't checked.

@@ -35,8 +35,9 @@ struct Pair {
     std::uint32_t code;
     std::uint32_t codePoint;
 };
-// When two pairs have the same code or the same code point, the later one counts. So pairs that are only for
-// encoding stand first.
+// A table is used for decoding and for encoding. When two pairs have the same code or the same code point,
+// the later one counts. So pairs that are only for encoding stand first. Example: when a table has
+// {0x3F, 0x3013} and then {0x3F, 0x3F}, both characters are encoded as 0x3F, and 0x3F is decoded as U+003F.
 using Table = std::vector<Pair>;
 
 // A set with neither `table` nor `tableName` has code points as its codes.
@@ -215,8 +216,8 @@ std::vector<CodeSet> makeCodeSets(const Table& shiftJis) {
         }
     }
 
-    // "?" is also the code of U+3013, which cconvInitConvert() needs: this character is written in place of
-    // wide characters that the charset lacks.
+    // U+3013 is written in place of wide characters that the charset lacks, so cconvInitConvert() needs a
+    // code for it. Here it gets the code of "?".
     Table latin = {{0x3F, 0x3013}};
     Table asciiText = latin;
     append(latin, identity(0x01, 0xFF, isShiftCode));
