@@ -15,7 +15,7 @@ namespace PDF_Base {
 
 namespace {
 
-// A picture with 1 bit for each pixel has two colours. When one of them is white, returns the other one;
+// A picture with 1 bit for each pixel has two colours. When only one of them is white, returns the other one;
 // without a palette, this is `black`. Returns nothing for all other pictures, and when the other colour is
 // transparent.
 std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& black) {

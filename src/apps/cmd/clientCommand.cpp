@@ -1,5 +1,6 @@
 // The server's side of signing for a web page: reads a message from the user's computer, or makes the reply.
-// When several sub-commands are given, only one runs: the one that clientCommand() looks for first.
+// When several sub-commands are given, such as -req-parse and -res-cert, only one runs: the one that
+// clientCommand() looks for first.
 #include <fstream>
 
 #include "apps/cmd/command.h"
@@ -47,8 +48,8 @@ int parseRequest(const Task& task) {
     return type;
 }
 
-// The error code that a text names. Hexadecimal digits need no "0x" when the first is a letter. Error codes
-// are negative numbers: every other text gives WYN_ERROR_ARGUMENT.
+// The error code in a text such as "-178", "0xFFFFFF4E" or "FFFFFF4E". Error codes are negative numbers: a
+// text without such a number gives WYN_ERROR_ARGUMENT.
 WynErrCode errorNumber(const std::string& text) {
     const bool startsWithLetter = !text.empty() && text[0] > '@';
     const int number = numberWithBase(startsWithLetter ? "0x" + text : text).value_or(0);

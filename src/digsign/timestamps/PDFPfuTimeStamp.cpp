@@ -62,7 +62,7 @@ TokenBytes requestToken(const unsigned char* digest) {
     return fits(tokenLength, sizeof token) ? TokenBytes(token, token + tokenLength) : TokenBytes();
 }
 
-// Call canBeRead() first: this function works only when the library is loaded.
+// Call canBeRead() first: it loads the library that this function needs.
 bool decode(const TokenBytes& token, PfuTokenInformation& information, PfuError& error) {
     const PfuToken record{token.data(), static_cast<std::int32_t>(token.size()), 0};
     return library.decodeToken(&record, &information, &error) == 1;

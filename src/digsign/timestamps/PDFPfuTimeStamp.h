@@ -12,7 +12,8 @@ namespace PDF_DigSign {
 class PDFPfuTimeStampImpl;
 
 // Gets time stamps from the PFU service, through the service's own library, libtslib.so. The environment
-// variable QUILLMARK_PFU_ENDPOINT must contain the address of the service. Without it, there are no tokens.
+// variable QUILLMARK_PFU_ENDPOINT must contain the address of the service. Without it, every request for a
+// time stamp fails.
 class PDFSIGNER_EXPORT PDFPfuTimeStamp : public PDF_Base::TimeStamp {
 public:
     PDFPfuTimeStamp(const std::string& userId, const std::string& password);

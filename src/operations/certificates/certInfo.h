@@ -29,9 +29,10 @@ enum CERT_CHAIN_TYPE : std::int32_t { CHAIN_BROKEN = 0, CHAIN_UNTRUSTED = 1, CHA
 // is encrypted for it. Copies share certificate and key; loading another certificate into one copy doesn't
 // change the others.
 //
-// Narrow texts are in the encoding that narrowEncoding() names, paths in UTF-8. Without a certificate, the
-// functions that return a text return an empty text; only getVersion() returns "v1". The functions that fill
-// a buffer write at most size - 1 bytes and a zero. They don't change the buffer when the text is empty.
+// Narrow texts are in the encoding that narrowEncoding() names (see platform/textEncoding.h), paths in UTF-8.
+// Without a certificate, the functions that return a text return an empty text; only getVersion() returns
+// "v1". The functions that fill a buffer write at most size - 1 bytes and a zero. They don't change the
+// buffer when the text is empty.
 class QMPLEXACP_EXPORT QmCertInfo {
 public:
     QmCertInfo();
@@ -44,7 +45,9 @@ public:
 
     bool getHasCetificate() const;
     bool getHasPrivateKey() const;
-    bool getWindowsCert() const;  // whether it was loaded or found in a store, not made by generate()
+    // Returns true for a certificate from a file, a store or a signature. Returns false for a certificate
+    // that generate() made or checkChain() returned, and when there is no certificate.
+    bool getWindowsCert() const;
 
     // --- load, save, make. These functions return false when they fail. A failed load changes nothing. When
     // there is nothing to save, no file is written. When a file can't be written, the functions return false
@@ -83,7 +86,7 @@ public:
     // Whether the certificate may be used for signing documents. Some certificates are only for other uses,
     // such as web servers.
     bool maySign() const;
-    // Appends the certificate and the issuers that are found to `chain`, also when the result is
+    // Appends to `chain` the certificate and all its issuers that are found, even when the result is
     // CHAIN_BROKEN.
     CERT_CHAIN_TYPE checkChain(QmCertInfos& chain, const QmCertInfos& otherCerts, bool checkRevocation,
                                const char* date, const char* crlCacheFolder, const char* directoryServer,
@@ -101,7 +104,7 @@ public:
     std::string getPublicKey() const;
     std::string getOcspUrl() const;
     std::string getHashAlgorithm() const;  // always empty
-    std::string getHash() const;           // the SHA-1 digest, hexadecimal; for selectCertByHash()
+    std::string getHash() const;           // SHA-1, hexadecimal; for QmWindowsStore::selectCertByHash()
     char* getVersion(char* buffer, int size) const;
     char* getSerialNumber(char* buffer, int size) const;
     char* getSignAlgorithm(char* buffer, int size) const;
@@ -120,7 +123,7 @@ public:
     QmCertStrings getCrlDistPoint() const;
 
     // Shows the certificate in the dialog that the application provides. Nothing happens when there is no
-    // such dialog, or when generate() made the certificate.
+    // such dialog, or when getWindowsCert() is false.
     void showDialog(void* parentWindow) const;
 
     // --- permissions as a recipient of an encrypted document; all are granted at first

@@ -27,9 +27,10 @@ public:
 
     virtual void OnImplementts() const = 0;
 
-    // Fetches a token and stores its DER in `token`, which is empty before. `digest` is the digest of the
-    // signature value `data`. `nonce` is 8 random bytes. When the function returns false, signing fails. When
-    // it returns true and leaves `token` empty, the signature gets no time stamp.
+    // Fetches a token and stores its DER in `token`, which is empty before. `data` is the value of the
+    // signature, and `digest` is the digest of this value. `nonce` is 8 random bytes. When the function
+    // returns false, signing fails. When it returns true and leaves `token` empty, the signature gets no time
+    // stamp.
     virtual bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                                const std::vector<unsigned char>& digest,
                                const std::vector<unsigned char>& nonce) const = 0;

@@ -12,7 +12,8 @@ std::u16string messageOf(WynErrCode code);
 std::u16string messageOf(WynVerifyResult result);
 std::u16string messageOf(WynCertResult result);
 
-// The usual reason for this code, as an English sentence; empty when the text of the code tells the reason.
+// The usual reason for this failure, as an English sentence. Empty when there is no usual reason, or when
+// messageOf() already tells it.
 std::string usualReason(WynErrCode code);
 
 }  // namespace PdfDigSigSub

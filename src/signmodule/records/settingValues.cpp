@@ -23,8 +23,8 @@ void setPassword(WynOutputInfo::PasswordField& field, const WynWString& text) {
         bytes = quillmark::passwordToNarrow(viewOf(text).substr(0, WYN_PASSWORD_BYTES), std::size(field) - 1);
         length = bytes.size();
     } else {
-        // When the limit divides a character, the whole character is kept: PDF uses its first bytes. More
-        // characters are kept when PDF would use other bytes of the shorter password.
+        // The first 32 bytes are kept, and more when necessary: the last character must be complete, and
+        // passwordBytes() must give the same result for the kept part as for the whole password.
         const auto isSamePassword = [&](const std::string& kept) {
             return PDF_Base::passwordBytes(kept) == used &&
                    quillmark::passwordToNarrow(quillmark::passwordToUtf16(kept)) == kept;

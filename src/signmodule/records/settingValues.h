@@ -111,7 +111,7 @@ struct SIGNMODULE_EXPORT WynCertInfo {
     }
 };
 
-// The number of bytes of a password that PDF uses.
+// PDF uses only this many bytes of a password.
 inline constexpr int WYN_PASSWORD_BYTES = 32;
 
 struct SIGNMODULE_EXPORT WynOutputInfo {
@@ -130,9 +130,9 @@ struct SIGNMODULE_EXPORT WynOutputInfo {
     int encryptionType = 0;    // 0 none, 1 passwords, 2 certificates
     int encryptionLength = 0;  // has no effect, but is stored in the settings
     int revision = 0;          // has no effect, but is stored in the settings
-    // The passwords in the narrow encoding. At most 32 characters are kept, because PDF uses no more. When
-    // the narrow encoding lacks a character, setUserPasswd() and setOwnerPasswd() also keep the password in
-    // UTF-8.
+    // The passwords, in the encoding that quillmark::narrowEncoding() names. At most 32 characters are kept,
+    // because PDF uses no more. When the encoding lacks a character, setUserPasswd() and setOwnerPasswd()
+    // also keep the password in UTF-8.
     using PasswordField = char[3 * WYN_PASSWORD_BYTES + 1];
     PasswordField userPassword = {};
     PasswordField ownerPassword = {};

@@ -1,5 +1,5 @@
-// QmToolkit can't add pages of another document between two edits, so this is tested here. The tests of
-// QmToolkit cover the other edits of pages.
+// The tests of QmToolkit cover most edits of pages. This file has cases that they leave out. For example,
+// QmToolkit can't add pages of another document between two edits.
 
 #include <gtest/gtest.h>
 
@@ -14,8 +14,9 @@
 
 using namespace PDF_Base;
 
-// The contents of the added pages end with another scale, which must not apply to what is drawn later. Each
-// page is a copy, and often gets the memory of the page that was deleted before.
+// The contents of the added pages end with another scale, which must not apply to what is drawn later. An
+// added page often has the same address in memory as the page that was deleted before. The editor must not
+// take one page for the other.
 TEST(PageEdit, DrawsAlikeOnPagesThatReplaceDeletedOnes) {
     PdfBuilder scaled = PdfBuilder::withPages(1);
     scaled.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R>>";
