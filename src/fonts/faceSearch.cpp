@@ -227,7 +227,7 @@ std::vector<std::string> familiesWith(char32_t character) {
     FcPatternAddString(pattern.get(), FC_FAMILY, bytesOf("serif"));
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, FC_WEIGHT_REGULAR);
     FcPatternAddCharSet(pattern.get(), FC_CHARSET, wanted.get());
-    // Chinese characters are taken from Japanese fonts first, as everywhere in this project.
+    // Most characters from U+2E80 on are East Asian. Japanese fonts are preferred for them.
     FcPatternAddString(pattern.get(), FC_LANG, bytesOf(character >= 0x2E80 ? "ja" : "en"));
     const FontSet fonts = sortedFonts(pattern.get());
     for (int i = 0; fonts && i < fonts->nfont; ++i) {

@@ -15,7 +15,7 @@
 // directColorSpace() tells whether the samples can be taken over without a conversion of their colours. If
 // so, samples with an unusual number of bits are widened to 8 or 16 bits. The indices of a palette are
 // replaced by colours when they have an unusual number of bits, or when alpha or other samples stand beside
-// them. libtiff converts all other pictures to red, green, blue and alpha.
+// them. When the samples can't be taken over, libtiff converts the picture to red, green, blue and alpha.
 namespace qmgs {
 
 namespace {
@@ -410,7 +410,8 @@ void readConverted(const TiffFile& file, std::size_t limit, Picture& picture) {
     setSize(picture, picture.columns, picture.rows, 32, limit);
     const std::size_t columns = static_cast<std::size_t>(picture.columns);
     const std::size_t count = columns * static_cast<std::size_t>(picture.rows);
-    // Refuses a short file with very many pixels. Each pixel takes at least one bit before the conversion.
+    // Refuses a short file with very many pixels. Each pixel takes at least one bit after unpacking, and with
+    // the usual compressions, the file unpacks to largestPiece() bytes at most.
     if (count / 8 > file.largestPiece()) {
         refuseCutFile();
     }

@@ -22,6 +22,6 @@ private:
 std::string readFile(const std::string& path);
 void writeFile(const std::string& path, const std::string& content);
 
-// The permissions of a file, and how many files a folder has.
+// The permissions of a file, and the number of files and folders directly in a folder.
 unsigned modeOf(const std::string& path);
 std::size_t filesIn(const std::string& folder);

@@ -95,8 +95,8 @@ LxName XmlParserImpl::readName() {
         name = ahead.substr(0, length);
         input_.advance(length);
     } else {
-        // The name may have letters outside of ASCII, or continue in the next block. A block never ends
-        // within a surrogate pair.
+        // The name may have letters outside of ASCII, or be longer than `ahead`, which never ends within a
+        // surrogate pair.
         name_.clear();
         for (std::u16string_view rest = ahead; !rest.empty(); rest = input_.ahead()) {
             std::int32_t used = 0;

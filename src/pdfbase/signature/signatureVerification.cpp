@@ -28,7 +28,8 @@ int reportIndex() {
     return index;
 }
 
-// The name in the interfaces' narrow encoding, with at most 255 bytes and no character cut in two.
+// The name in the encoding that narrowEncoding() returns. It has at most 255 bytes, and no character is cut
+// in two.
 std::string narrowName(const X509_NAME* name) {
     constexpr std::size_t longest = 255;
     std::u16string text = textOfName(name).substr(0, longest);
@@ -182,7 +183,8 @@ int PDFEncryptionSignature::verifyFile(const char* dataPath, const char* reportP
     return file.commit() && result;
 }
 
-// The report stays empty unless the time stamp is valid.
+// The report stays empty when there is no valid time stamp. When only the path of its certificates is
+// refused, the report tells why.
 int PDFEncryptionSignature::verifyTokens(const SignedData& signature, std::string& report) {
     const std::string bytes = signature.timeStampToken();
     const auto token = SignedData::read(bytes);

@@ -38,7 +38,7 @@ private:
 };
 
 // `lastSector` is the largest number that a sector can have. Larger numbers, such as `endOfChain`, mean that
-// there is no sector. The id -1 means that there is no entry.
+// there is no sector.
 constexpr std::uint32_t endOfChain = 0xFFFFFFFE;
 constexpr std::uint32_t lastSector = 0xFFFFFFFA;
 
@@ -72,7 +72,7 @@ struct KVL_EXPORT CompoundEntry {
     std::array<char16_t, 32> name{};
     std::uint8_t type = unused;
     std::uint8_t colour = 0;
-    std::int32_t left = -1, right = -1, child = -1;
+    std::int32_t left = -1, right = -1, child = -1;  // the ids of other entries; -1 for none
     std::array<std::uint8_t, 16> classId{};
     std::uint32_t start = endOfChain;
     std::int64_t size = 0;

@@ -162,7 +162,7 @@ std::string decimals(double number) {
     return text;
 }
 
-// The operators that fill the outline, moved to the right and up.
+// Moves the outline by `right` and `up`, and returns the operators that fill it there.
 std::string layer(const Outline& outline, double right, double up) {
     std::string text;
     for (const Step& step : outline) {
