@@ -37,14 +37,17 @@ PDFObject* lookOf(PDFDictionary& widget, PDFDocument& document) {
     return entry(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
 }
 
-// Whether the widget has a look. A button has one for each state.
+// Whether the widget has a look. A button has one for each state. When there are very many states, the result
+// is true without a search: thousands of buttons may share them, and each search would take long.
 bool hasLook(PDFDictionary& widget, PDFDocument& document) {
+    constexpr std::size_t most = 100;
     PDFObject* const look = lookOf(widget, document);
     const auto* const states = objectAs<PDFDictionary>(look);
     return objectAs<PDFStream>(look) ||
-           (states && std::ranges::any_of(states->entries(), [&](const auto& state) {
-                return followed<PDFStream>(state.second.get(), &document);
-            }));
+           (states && (states->entries().size() > most ||
+                       std::ranges::any_of(states->entries(), [&](const auto& state) {
+                           return followed<PDFStream>(state.second.get(), &document);
+                       })));
 }
 
 PDFFilter filtersOf(const PDFStream& stream) {

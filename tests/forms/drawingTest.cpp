@@ -291,6 +291,10 @@ TEST(Drawing, SoonFindsTheSizeOfLargeTexts) {
 TEST(Drawing, SoonReadsWhatManyFieldsShare) {
     const auto packed = packWithFlate(std::vector<std::uint8_t>(40'000'000, 'a'), 1);
     const std::string longText = '(' + std::string(10'000'000, 'a') + ')';
+    std::string states;
+    for (int state = 0; state < 300'000; ++state) {
+        states += "/" + std::to_string(state) + " 0";
+    }
     const struct {
         const char* what;
         std::string field, shared;
@@ -306,6 +310,7 @@ TEST(Drawing, SoonReadsWhatManyFieldsShare) {
          streamObject("/BBox[0 0 160 20]", "0 0 4 20 re f /Tx BMC EMC" + std::string(20'000'000, ' '))},
         {"a look that decodes to nothing", "/FT/Tx/V(Max)/AP<</N 40 0 R>>",
          streamObject("/BBox[0 0 9 9]/Filter/ASCIIHexDecode", std::string(20'000'000, ' ') + '>')},
+        {"the states of a button", "/FT/Btn/AP<</N 40 0 R>>", "<<" + states + ">>"},
         {"the box of a look", "/FT/Tx/V(Max)/AP<</N 41 0 R>>", '[' + repeated("0 ", 500'000) + ']'},
     };
     for (const auto& [what, field, shared, isLeft] : cases) {
