@@ -262,8 +262,11 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, 
     structure.leaveOut({});
     PlannedChanges changes(document, plan);
     for (const auto& part : shortened) {
-        if (!structure.lost().contains(part.first)) {
-            std::erase_if(changes.array(*changes.dictionary(part.first), "/K").elements,
+        // The save may leave out the element already, for example as a deleted bookmark.
+        PDFDictionary* const element =
+            structure.lost().contains(part.first) ? nullptr : changes.dictionary(part.first);
+        if (element) {
+            std::erase_if(changes.array(*element, "/K").elements,
                           [&](const auto& kid) { return isLost(*part.second, kid.get()); });
         }
     }

@@ -10,6 +10,7 @@
 #include "pdfbase/document/savedDocument.h"
 #include "pdfbase/fields/acroform.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/outlines/outlineEditor.h"
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
@@ -283,4 +284,20 @@ TEST(PageListEditing, DeletedPagesLeaveTheFile) {
     EXPECT_THAT(Names(shown.begin(), shown.begin() + 3), ElementsAre("A", "B", "D"));
     PDFIndirect first(30, 0, &open.document);
     EXPECT_TRUE(open.document.isThisPageInDoc(&open.document, first));
+}
+
+// A bookmark that was deleted is also an element of the structure, which describes this and another page.
+TEST(PageListEditing, DeletedBookmarksMayBelongToTheStructure) {
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines 20 0 R/StructTreeRoot 21 0 R>>";
+    pdf.objects[3].insert(2, "/StructParents 0");
+    pdf.objects[20] = "<</Type/Outlines/First 22 0 R/Last 22 0 R/Count 1>>";
+    pdf.objects[21] = "<</Type/StructTreeRoot/K 22 0 R/ParentTree<</Nums[0[22 0 R]]>>>>";
+    pdf.objects[22] = "<</Title(T)/Parent 20 0 R/S/P/P 21 0 R/Pg 3 0 R/K[0<</Type/MCR/Pg 5 0 R/MCID 0>>]>>";
+    OpenDocument open(pdf.build());
+    ASSERT_EQ(open.document.getOutlineEdit()->PdfDeleteOutline(0), 0);
+    ASSERT_TRUE(open.document.deletePage(1));
+    const std::string bytes = saved(open.document, false);
+    EXPECT_EQ(OpenDocument(bytes).document.getPageNum(), 1);
+    EXPECT_EQ(bytes.find("(T)"), std::string::npos);
 }
