@@ -89,16 +89,15 @@ std::shared_ptr<const DocumentSignature> DocumentSignature::read(PDFDocument& do
     signature.state_ = document.getDocImpl()->source.judging;
     signature.dictionary = &dictionary;
     if (const auto* const reference = objectAs<PDFIndirect>(value)) {
-        signature.reference = reference->getReference();
+        signature.reference = lastReference(document, reference->getReference());
     }
     signature.contents = std::move(*contents);
     signature.kind = kindOf(document, dictionary);
     signature.range = checkedByteRange(document, dictionary, signature.contents);
     if (mayDecode(document, signature.contents)) {
         signature.data = SignedData::read(signature.contents, [&](std::size_t start) {
-            const auto* const place = objectAs<PDFIndirect>(value);
-            return place && document.isEncrypted() &&
-                   isEncryptedPadding(document, place->getReference(), signature.contents, start);
+            return signature.reference && document.isEncrypted() &&
+                   isEncryptedPadding(document, *signature.reference, signature.contents, start);
         });
     } else if (signature.range) {
         signature.kind.reset();

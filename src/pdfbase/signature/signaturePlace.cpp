@@ -51,8 +51,11 @@ const std::set<unsigned>& shownObjects(PDFDocument& document) {
             const PDFSmartPtr<PDFObject> next = shown.back();
             shown.pop_back();
             const auto* const reference = objectAs<PDFIndirect>(next.get());
-            if (!reference || known->insert(reference->getNumber()).second) {
+            if (!reference) {
                 take(next.get());
+            } else if (known->insert(reference->getNumber()).second) {
+                take(next.get());
+                known->insert(lastReference(document, reference->getReference()).number);
             }
         }
         return true;
@@ -232,6 +235,24 @@ bool isQuoted(PDFDocument& document, const CheckedByteRange& range) {
 }
 
 }  // namespace
+
+IndirectObj lastReference(PDFDocument& document, IndirectObj reference) {
+    constexpr int longestChain = 100;
+    const auto& entries = document.getDocImpl()->source.xrefEntries;
+    for (int steps = 0; steps < longestChain; ++steps) {
+        const auto found = entries.find(reference);
+        const auto* const next =
+            found == entries.end()
+                ? nullptr
+                : objectAs<PDFIndirect>(found->second.object ? found->second.object.get()
+                                                             : found->second.storedObject.get());
+        if (!next) {
+            break;
+        }
+        reference = next->getReference();
+    }
+    return reference;
+}
 
 bool isInPlace(PDFDocument& document, const DocumentSignature& signature) {
     const CheckedByteRange& range = *signature.range;

@@ -31,6 +31,10 @@ struct DocumentSignature;
 // its own way is no reason.
 bool isInPlace(PDFDocument& document, const DocumentSignature& signature);
 
+// An object may be nothing but a reference to another object. Returns the reference to the object at the end
+// of such a chain. All objects of the chain must have been loaded.
+IndirectObj lastReference(PDFDocument& document, IndirectObj reference);
+
 // The rule of this name in the list above; its code is in signatureStatement.cpp. A later update may have
 // replaced the signature dictionary, or objects that the dictionary refers to. So the dictionary is compared
 // with `then`, the dictionary that was signed. `revision` is the document as it was signed. `holder` is the

@@ -435,6 +435,7 @@ TEST_F(Verdicts, OnNotesThatShowTheValue) {
         {"a note that answers the signature", "/RT/Group/IRT 11 0 R", ""},
         {"the same with an escape", "/RT/Group/I#52T 11 0 R", ""},
         {"a note that answers such an answer", "/RT/Group/IRT 21 0 R", "/RT/Group/IRT 11 0 R"},
+        {"a note that answers an object which only refers to the signature", "/RT/Group/IRT 22 0 R", ""},
         {"a note with another kind of reference to the signature", "/Signed 11 0 R", "", {}},
     };
     for (const auto& [what, note, other, expected] : cases) {
@@ -442,10 +443,20 @@ TEST_F(Verdicts, OnNotesThatShowTheValue) {
         builder.objects[3].insert(2, "/Annots[20 0 R]");
         builder.objects[20] = "<</Type/Annot/Subtype/Text/Rect[0 0 9 9]/Contents(a)" + note + ">>";
         builder.objects[21] = "<</Type/Annot/Rect[0 0 9 9]" + other + ">>";
+        builder.objects[22] = "11 0 R";
         SignedFile file;
         file.bytes = builder.build();
         file.sign(by({{TestPki::signer()}}));
         EXPECT_EQ(judge(file.bytes), expected) << what;
+        // An update lets the field refer to the signature through another object, too.
+        const std::size_t start = file.bytes.rfind("10 0 obj") + 8;
+        std::string field = file.bytes.substr(start, file.bytes.find("endobj", start) - start);
+        PdfBuilder update;
+        update.objects[10] = field.replace(field.find("/V 11"), 5, "/V 22");
+        std::istringstream input(update.update(file.bytes));
+        EXPECT_EQ(module.signatureVerify(input, 1, nullptr, nullptr),
+                  expected == Expected() ? WYN_VERIFY_MODIFIED : WYN_VERIFY_INVALID)
+            << what;
     }
     // Somebody may guess the object number of a later signature, and write such notes before anybody signs.
     // So new signatures get a number that nothing refers to.
