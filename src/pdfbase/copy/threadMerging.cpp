@@ -20,7 +20,7 @@ void pruneThreads(PDFDocImpl& document, SavePlan& plan) {
     if (changed.empty()) {
         return;
     }
-    const std::set<IndirectObj> frame = frameOf(document);
+    const std::set<IndirectObj> frame = frameOf(document, *plan.trailer);
     for (const auto& [reference, dictionary] : changed) {
         if (dictionary || !frame.contains(reference)) {
             plan.replacements.emplace(reference, dictionary);

@@ -13,6 +13,7 @@
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/io/reader.h"
+#include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "platform/fileReplacement.h"
@@ -86,8 +87,13 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     prepareSignatureForm();
     SavePlan plan(*this);
     planSave(plan, request);
-    for (const IndirectObj& erased : outline.erasedItems) {
-        plan.replacements.emplace(erased, nullptr);
+    if (!outline.erasedItems.empty()) {
+        const std::set<IndirectObj> frame = frameOf(*this, *plan.trailer);
+        for (const IndirectObj& erased : outline.erasedItems) {
+            if (!frame.contains(erased)) {  // in an odd file, a bookmark may also be a page
+                plan.replacements.emplace(erased, nullptr);
+            }
+        }
     }
     leaveOutDeletedPages(plan, request.isUpdate);
     if (request.isUpdate) {
@@ -252,24 +258,21 @@ void PDFDocImpl::planSecurity(SavePlan& plan, const OutputRequest& request) {
     if (plan.keepsSourceSecurity) {
         static_cast<ContentSecurity&>(plan.security) = security.source();
     }
-    const PDFSmartPtr<PDFObject> sourceEncrypt(source.trailer->getValueOf("/Encrypt"));
-    const auto* const reference = objectAs<PDFIndirect>(sourceEncrypt.get());
     if (!plan.keepsSourceSecurity) {
+        const PDFSmartPtr<PDFObject> former(plan.trailer->getValueOf("/Encrypt"));
+        const auto* const reference = objectAs<PDFIndirect>(former.get());
         plan.trailer->remove("/Encrypt");
-        if (reference) {
+        // In an odd file, this object may also be the catalog or a page.
+        if (reference && !frameOf(*this, *plan.trailer).contains(reference->getReference())) {
             plan.replacements[reference->getReference()] = nullptr;
         }
         if (!request.protection->isPlain()) {
             protectOutput(plan, request);
         }
-    } else if (auto* const encrypt = followed<PDFDictionary>(sourceEncrypt.get());
-               encrypt && !request.encryptEntries.empty()) {
-        const PDFSmartPtr<PDFDictionary> copy(encrypt->clone(true).get());
-        putEncryptEntries(*copy, request);
-        if (reference) {
-            plan.replacements[reference->getReference()] = copy;
-        } else {
-            plan.trailer->put("/Encrypt", copy.get());
+    } else if (!request.encryptEntries.empty()) {
+        PlannedChanges changes(*this, plan);
+        if (PDFDictionary* const encrypt = changes.entry(*plan.trailer, "/Encrypt")) {
+            putEncryptEntries(*encrypt, request);
         }
     }
 }

@@ -394,9 +394,9 @@ std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document) {
     return others;
 }
 
-std::set<IndirectObj> frameOf(PDFDocImpl& document) {
+std::set<IndirectObj> frameOf(PDFDocImpl& document, const PDFDictionary& trailer) {
     std::set<IndirectObj> frame;
-    for (const auto& [key, value] : document.source.trailer->entries()) {
+    for (const auto& [key, value] : trailer.entries()) {
         frame.insert(referenceOf(value.get()));
     }
     PDFDictionary* const catalog = document.getCatalog();

@@ -43,9 +43,9 @@ bool loadPageTree(PDFDocImpl& document);
 std::set<IndirectObj> secondNumbersOfNodes(PDFDocImpl& document);
 
 // Returns the numbers of the objects that hold the document together: the catalog and whatever else the
-// trailer names, and the page tree with its pages. A damaged file may also list such an object elsewhere,
-// for example as an annotation of a deleted page. A save that leaves out this page must still write the
-// object.
-std::set<IndirectObj> frameOf(PDFDocImpl& document);
+// trailer names, and the page tree with its pages. `trailer` is the trailer that a save will write. A damaged
+// file may also list such an object elsewhere, for example as an annotation of a deleted page. A save that
+// leaves out this page must still write the object.
+std::set<IndirectObj> frameOf(PDFDocImpl& document, const PDFDictionary& trailer);
 
 }  // namespace PDF_Base

@@ -326,7 +326,7 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
     for (const IndirectObj& object : own.annotations) {
         deleted.annotations.erase(object);
     }
-    const Objects frame = deleted.contents.empty() ? Objects() : frameOf(*this);
+    const Objects frame = deleted.contents.empty() ? Objects() : frameOf(*this, *plan.trailer);
     // An update keeps the form: a signature in it must not vanish.
     if (!isUpdate && !deleted.contents.empty()) {
         pruneStructure(*this, plan, frame, deleted.contents);

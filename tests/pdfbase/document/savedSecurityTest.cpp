@@ -204,6 +204,37 @@ TEST(SavedSecurity, KeptChangedAndRemoved) {
     EXPECT_THROW(saved(plain.document, true), std::runtime_error);
 }
 
+// In an odd file, /Encrypt names the catalog or a page, which then has the entries of both.
+TEST(SavedSecurity, NothingIsLostWithTheOldProtection) {
+    const std::string source = protectedByQpdf({"", "owner", "40"});
+    const auto objectAround = [&source](const std::string& text) {
+        const std::size_t start = source.rfind(" 0 obj", source.find(text)) + 6;
+        const int number = std::stoi(source.substr(source.rfind('\n', start - 6) + 1));
+        return std::pair(number, source.substr(start, source.find("endobj", start) - start));
+    };
+    const std::size_t trailer = source.rfind("trailer");
+    const std::string protection = objectAround("/Filter /Standard").second;
+    for (const std::string type : {"/Type /Catalog", "/Type /Page "}) {
+        SCOPED_TRACE(type);
+        const auto [number, text] = objectAround(type);
+        PdfBuilder update;
+        update.objects[number] =
+            text.substr(0, text.rfind(">>")) + protection.substr(protection.find("<<") + 2);
+        update.trailer = "/Encrypt " + std::to_string(number) + " 0 R";
+        for (const char* const key : {"/Root", "/Info", "/ID"}) {
+            const std::size_t start = source.find(key, trailer);
+            update.trailer += source.substr(start, source.find_first_of("R]", start + 3) + 1 - start);
+        }
+        OpenDocument open(update.update(source));
+        ASSERT_EQ(open.result, LOAD_DONE);
+        open.document.getEncrypt()->setNoneEncrypt();
+        expectOpens(saved(open.document, false), "");
+        open.document.getEncrypt()->clearOutputRequest();
+        setUserPassword(open.document, "new");
+        expectOpens(saved(open.document, false), "new");
+    }
+}
+
 TEST(SavedSecurity, FurtherEntries) {
     std::string key = "/Mark";
     std::string value = "ours";

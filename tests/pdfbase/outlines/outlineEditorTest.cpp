@@ -239,6 +239,14 @@ TEST(OutlineEditor, PagesStayWhenBookmarksGo) {
         file.document.getOutlineEdit()->PdfDeleteOutline(0);
         expectPage(saved(file.document, false));
     }
+    // A page with a title counts as a bookmark, but stays a page.
+    PdfBuilder builder = withBookmarks({{0, "(A)", ""}});
+    builder.objects[100] = "<</Type/Outlines/First 5 0 R/Last 5 0 R/Count 1>>";
+    builder.objects[5].insert(2, "/Title(P)");
+    LoadedFile file(builder.build());
+    EXPECT_EQ(file.document.getOutlineEdit()->PdfDeleteOutline(0), 0);
+    EXPECT_THAT(saved(file.document, false),
+                testing::HasSubstr("5 0 obj\n<</Contents 6 0 R /Parent 2 0 R /Title (P)/Type /Page >>"));
 }
 
 TEST(OutlineEditor, BookmarksHeldDirectlyBecomeObjects) {
