@@ -82,6 +82,9 @@ public:
     // user's password gives the owner's rights, too. A request to keep a password of the source also keeps
     // the rights of the source. The list of recipients and their certificates must exist until the last
     // output.
+    //
+    // Any password that opens the source is enough to replace or remove its protection. A caller who wants
+    // only the owner to do this has to ask SetSourcePassword() first.
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     // Replaces the protection, too. Afterwards, SetDestEncryptOption() takes the bits of `permissions` as
     // they are, and ignores `revision`.

@@ -146,7 +146,7 @@ public:
     // --- protection. The setters return false, with nothing changed, for a request that can't be met: a key
     // length other than 40 and 128 bits, an unknown revision, or a password of the document that can't be
     // kept. They also return false when the output will be plain, because neither passwords nor restrictions
-    // were asked for.
+    // were asked for. They accept any password that opened the document, not only the owner's.
 
     bool SetDestEncryptOption(const PdfCommon::EncryptOptionTD& request);
     bool GetEncryptOption(PdfCommon::EncryptOptionTD& option);
