@@ -149,6 +149,7 @@ private:
     bool findHeader();
     void beginObject(unsigned number, unsigned generation, std::int64_t position);
     void endPart(std::int64_t end);
+    void passText();
     void passStream(std::int64_t keyword);
     bool passPlainContent();
     void passStatedContent(std::int64_t start, PDFObject* stated);
@@ -161,8 +162,9 @@ private:
 
     ByteCursor cursor_;
     UnpackingBudget unpacking_;
-    std::int64_t searchable_;  // how many more bytes passStatedContent() may search
-    PDFDocument owner_;        // an empty document; the references that are read belong to it
+    std::int64_t searchable_;        // how many more bytes passStatedContent() may search
+    std::int64_t damagedUntil_ = 0;  // before this position, passText() has found a text without an end
+    PDFDocument owner_;              // an empty document; the references that are read belong to it
     std::int64_t header_ = 0;
     bool lacksEnd_ = false;
     Part part_;
@@ -203,6 +205,8 @@ bool SourceScan::run() {
             lacksEnd_ = lacksEnd_ && token != "startxref";
             part_.kind = token == "trailer" ? Part::TRAILER : Part::NONE;
             part_.start = cursor_.position();
+        } else if (token == "(" && part_.kind != Part::NONE) {
+            passText();
         } else if (token == "stream" && closedDictionary && part_.kind == Part::OBJECT) {
             passStream(position);
         } else if (token == "/ObjStm" || token == "/XRef" || token == "/Catalog") {
@@ -265,6 +269,29 @@ void SourceScan::endPart(std::int64_t end) {
         keepTrailer(*dictionary);
     } else if (dictionary && dictionary->isType(PDFName("/Catalog"))) {
         catalog_ = part.number;
+    }
+}
+
+// Goes behind the end of a text, because its words may look like an object. When the object or a stream in it
+// ends or begins first, the text is damaged: the cursor then stays where it is.
+void SourceScan::passText() {
+    const std::int64_t start = cursor_.position();
+    if (start < damagedUntil_) {
+        return;
+    }
+    std::string last(6, ' ');  // the last characters
+    for (int open = 1; open > 0;) {
+        const int c = cursor_.get();
+        last.erase(0, 1) += static_cast<char>(c);
+        if (c == ByteCursor::atEnd || last == "endobj" || last == "stream") {
+            damagedUntil_ = cursor_.position();
+            cursor_.seek(start);
+            return;
+        }
+        if (c == '\\') {
+            cursor_.get();
+        }
+        open += c == '(' ? 1 : c == ')' ? -1 : 0;
     }
 }
 

@@ -138,6 +138,19 @@ TEST(CrossReferenceRepair, FindsTheEndsOfStreams) {
     }
 }
 
+// The words of a text may look like an object. A damaged text may have no end.
+TEST(CrossReferenceRepair, FindsNoObjectsInTexts) {
+    const std::string table = twoPages().build();
+    for (const std::string text :
+         {"(see 3 0 obj)", "(see (1\\) and) 3 0 obj)", "(100% is)/A(3 0 obj)", "(no end"}) {
+        const std::string file =
+            replaced(table, "\n5 0 obj", "\n10 0 obj\n<</T" + text + ">>\nendobj\n5 0 obj");
+        const std::string result = repaired(file.substr(0, file.rfind("startxref")));
+        EXPECT_EQ(widthOfPage(result, 1), 200) << text;
+        EXPECT_NE(widthOfPage(result, 2), -1) << text;
+    }
+}
+
 // Single objects that the cross references don't lead to would be lost when the document is written anew.
 TEST(CrossReferenceRepair, FindsSingleObjects) {
     PdfBuilder builder = twoPages();
