@@ -26,7 +26,8 @@ bool isFlateOrLzw(FILTER_TYPE type) {
 }
 
 // Returns the names in /Filter. When an element of an array is no name, the result has an empty text in its
-// place.
+// place. The result is one empty text when the array has very many elements: thousands of streams may share
+// it, and each would read it anew.
 std::vector<std::string> namesIn(PDFObject* filter) {
     const auto nameOf = [](PDFObject* value) {
         // No filter has a longer name, and copies of a huge name would cost memory.
@@ -41,6 +42,10 @@ std::vector<std::string> namesIn(PDFObject* filter) {
     }
     std::vector<std::string> names;
     if (auto* array = objectAs<PDFObjectArray>(value)) {
+        constexpr std::size_t most = 100;
+        if (array->elements.size() > most) {
+            return {std::string()};
+        }
         for (const auto& element : array->elements) {
             names.push_back(nameOf(element.get()));
         }

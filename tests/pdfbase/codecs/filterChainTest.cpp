@@ -226,6 +226,7 @@ TEST(FilterChain, AFailureChangesNothing) {
         {name("/JBIG2Decode"), {}, 2000},
         {lost, {}, 2000},
         {arrayOf({lost}), {}, 2000},
+        {arrayOf(std::vector<Object>(1000, name("/Crypt"))), {}, 2000},  // more than anybody needs
     };
     for (const auto& one : cases) {
         const Bytes& content = one.content.empty() ? hex : one.content;
