@@ -186,11 +186,12 @@ int Verification::listFieldsInto(DocumentReport& report) {
 }
 
 // Prints whether the document was changed after the field was signed or certified. When the signature is
-// invalid or can't be read, prints that instead.
+// invalid, or can't be judged or read, prints that instead.
 void Verification::printChange(const SignatureFieldReport& field) {
     const bool isUnchanged = field.state == SignatureFieldReport::SIGNED;
     print("  " + (field.state == SignatureFieldReport::UNREADABLE ? "[ERROR]"
                   : field.state == SignatureFieldReport::INVALID  ? toNarrow(textOf(WYN_VERIFY_INVALID))
+                  : field.state == SignatureFieldReport::UNJUDGED ? toNarrow(textOf(WYN_VERIFY_ERROR))
                   : field.permission > 0
                       ? textFor(isUnchanged ? unchangedAfterCertifying : changedAfterCertifying)
                       : textFor(isUnchanged ? unchangedAfterSigning : changedAfterSigning)));

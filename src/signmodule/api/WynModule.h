@@ -121,8 +121,9 @@ public:
 
     WynErrCode getFieldNames(std::istream& input, WynNamesSet& names, const char* password,
                              const WynCertInfo* key) const;
-    // Returns 0 for a field that isn't signed, 1 for a signed field, and 2 if the document was changed later
-    // or the signature is invalid. `profile`, unless null, gets a report with one item per line.
+    // Returns 0 for a field that isn't signed, 1 for a signed field, and 2 if the document was changed later,
+    // or if the signature is invalid or can't be judged. `profile`, unless null, gets a report with one item
+    // per line.
     WynErrCode getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                 const char* password, const WynCertInfo* key) const;
     // Without `fieldNumber`, returns the number of signatures that can be read. With `fieldNumber`, returns

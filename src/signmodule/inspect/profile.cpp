@@ -16,7 +16,11 @@ using QMPlexaCP::QmDigsignInfo;
 
 namespace {
 
-enum Status { NOT_SIGNED = 0, SIGNED = 1, MODIFIED = 2 };  // an invalid signature counts as modified
+enum Status {
+    NOT_SIGNED = 0,
+    SIGNED = 1,
+    MODIFIED = 2
+};  // MODIFIED also when the signature is invalid or can't be judged
 
 std::u16string widened(std::string_view ascii) {
     return {ascii.begin(), ascii.end()};
@@ -121,10 +125,11 @@ WynErrCode getDigSigProfile(const InputPdf& pdf, int fieldNumber, WynWString* pr
         if (number <= 0) {
             return WYN_ERROR_NO_SUCH_SIGNATURE;
         }
-        const bool isInvalid = SignatureVerdicts(field, {}).isInvalid();
-        const Status status = !field.getHasSigDict()                   ? NOT_SIGNED
-                              : field.coversWholeInput() && !isInvalid ? SIGNED
-                                                                       : MODIFIED;
+        SignatureVerdicts verdicts(field, {});
+        const bool isInvalid = verdicts.isInvalid(), isUnjudged = verdicts.isUnjudged();
+        const Status status = !field.getHasSigDict()                                  ? NOT_SIGNED
+                              : field.coversWholeInput() && !isInvalid && !isUnjudged ? SIGNED
+                                                                                      : MODIFIED;
         if (profile) {
             Report report;
             describeField(report, field, number);
@@ -133,6 +138,7 @@ WynErrCode getDigSigProfile(const InputPdf& pdf, int fieldNumber, WynWString* pr
             } else {
                 describeKind(report, field,
                              isInvalid            ? u" (invalid)"
+                             : isUnjudged         ? u" (cannot be verified)"
                              : status == MODIFIED ? u" (modified)"
                                                   : u"");
                 describeSignature(report, field);

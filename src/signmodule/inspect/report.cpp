@@ -23,6 +23,7 @@ void describe(const QmDigsignInfo& field, SignatureVerdicts& verdicts, Signature
         return;
     }
     report.state = verdicts.isInvalid()       ? SignatureFieldReport::INVALID
+                   : verdicts.isUnjudged()    ? SignatureFieldReport::UNJUDGED
                    : field.coversWholeInput() ? SignatureFieldReport::SIGNED
                                               : SignatureFieldReport::MODIFIED;
     QMPlexaCP::DIGSIGN_PERMS_TYPE permission{};

@@ -17,6 +17,7 @@ struct SignatureFieldReport {
         SIGNED = 1,
         MODIFIED = 2,  // the document was changed after signing
         INVALID = 3,   // the signature doesn't fit the document
+        UNJUDGED = 4,  // nobody can say whether the signature fits the document
     };
 
     WynWString name;  // "(no name)" for a field without one

@@ -28,13 +28,14 @@ public:
     // WYN_VERIFY_NONE, because no person has signed.
     WynVerifyResult all();
 
-    // Whether the signature is invalid. In the field of a document time stamp, the time stamp is judged
-    // instead.
-    bool isInvalid() {
-        return (field_.isDocumentTimeStamp() ? timeStamp() : signature()) == WYN_VERIFY_INVALID;
-    }
+    // Whether the signature is invalid, and whether it can't be judged. In the field of a document time
+    // stamp, the time stamp is judged instead.
+    bool isInvalid() { return ownVerdict() == WYN_VERIFY_INVALID; }
+    bool isUnjudged() { return ownVerdict() == WYN_VERIFY_ERROR; }
 
 private:
+    WynVerifyResult ownVerdict() { return field_.isDocumentTimeStamp() ? timeStamp() : signature(); }
+
     struct Authority {
         bool hasCertificate = false;
         bool wasInDate = false;  // the time of the stamp lies in the certificate's period of validity

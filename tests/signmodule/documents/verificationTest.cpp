@@ -55,6 +55,11 @@ TEST_F(VerifyDocuments, NoticeEveryChange) {
     update.resize(update.rfind("%%EOF") + 5);
     std::string damaged = file;
     damaged[damaged.find("%PDF-") + 9] = ' ';
+    // The identifier of SHA-256 becomes one that nobody knows.
+    std::string unknown = damaged;
+    for (std::size_t place = 0; (place = unknown.find("608648016503040201", place)) != std::string::npos;) {
+        unknown[place + 16] = '7';
+    }
     using Field = SignatureFieldReport;
     const struct {
         const char* what;
@@ -69,6 +74,7 @@ TEST_F(VerifyDocuments, NoticeEveryChange) {
         {"an update without line end", file + update, WYN_VERIFY_MODIFIED, Field::MODIFIED},
         {"a signed byte changed", damaged, WYN_VERIFY_INVALID, Field::INVALID},
         {"a signed byte changed, and an update", damaged + update, WYN_VERIFY_INVALID, Field::INVALID},
+        {"a signed byte changed, and an unknown digest", unknown, WYN_VERIFY_ERROR, Field::UNJUDGED},
     };
     for (const auto& [what, changed, verdict, state] : cases) {
         EXPECT_EQ(verify(changed), verdict) << what;
@@ -79,6 +85,7 @@ TEST_F(VerifyDocuments, NoticeEveryChange) {
         EXPECT_EQ(report.substr(0, 2), state == Field::SIGNED ? "1\n" : "2\n") << what;
         EXPECT_THAT(report, HasSubstr(state == Field::SIGNED     ? "Signed = Yes.\n"
                                       : state == Field::MODIFIED ? "Signed = Yes. (modified)\n"
+                                      : state == Field::UNJUDGED ? "Signed = Yes. (cannot be verified)\n"
                                                                  : "Signed = Yes. (invalid)\n"))
             << what;
     }

@@ -144,7 +144,7 @@ public class WynModule extends NativeObject {
     /** The names of the signature fields. After a failure, names may be missing. */
     public native WynNamesSet getFieldNames(InputStream input, String password, WynCertInfo key);
 
-    /** 0: not signed; 1: signed; 2: signed and changed later, or invalid. */
+    /** 0: not signed; 1: signed; 2: signed and changed later, or invalid, or nobody can judge it. */
     public native int getDigSigProfile(InputStream input, String password, WynCertInfo key, String unused, int fieldNumber);
 
     /** A report about the field, one item on each line; null after a failure. */
