@@ -39,13 +39,13 @@ struct DestAnnot {
 };
 
 // The names of another file, and for an attachment also the file itself: `contentStream` is the file that was
-// read from the document, and `contentStream2` is a new file to attach. Names are in narrowEncoding(), but
-// `path` is in UTF-8.
+// read from the document, and `contentStream2` is a new file to attach. The names have the encoding that
+// narrowEncoding() returns, but `path` is in UTF-8.
 struct OLFileSpecTD {
     enum Form : std::uint32_t { FILE_NAME = 1, MAC_NAME = 2, DOS_NAME = 4, UNIX_NAME = 8 };
 
     std::uint32_t mask = 0;  // the names that are given
-    std::string path;        // becomes the name when no other name is given
+    std::string path;        // only for attachments: becomes the name when no other name is given
     std::string fileName;
     std::string macName;
     std::string dosName;

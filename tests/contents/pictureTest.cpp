@@ -308,7 +308,7 @@ TEST(TransparentPictures, LetThePageShowThrough) {
         {"PNG, palette", runPipeline({{"pnmtopng", "-alpha=" + coarseAlphaFile}}, few), fewColors,
          coarseAlpha},
         {"TIFF", tiffWith(EXTRASAMPLE_UNASSALPHA), colors, alpha},
-        {"TIFF, multiplied", tiffWith(EXTRASAMPLE_ASSOCALPHA), colors, alpha},
+        {"TIFF, colours multiplied by alpha", tiffWith(EXTRASAMPLE_ASSOCALPHA), colors, alpha},
         {"TIFF, palette", paletteTiff(8), fewColors, fineAlpha},
         {"TIFF, palette of 4 bits", paletteTiff(4), fewColors, fineAlpha},
         {"TIFF, 4 bits of grey", tiffOfDepth(4, greysWithAlpha, 2, PHOTOMETRIC_MINISBLACK, setAlpha), greys,
@@ -351,7 +351,7 @@ TEST(TransparentPictures, OneColor) {
         }
         const std::string page = PicturePage(file).save(paintGround);
         EXPECT_LE(differenceOf(shownBy(page), expected), 2);
-        // MuPDF would show a black box if the palette indices of this picture had 4 bits.
+        // MuPDF shows a black box when a picture has a transparent colour and palette indices of 4 bits.
         EXPECT_EQ(page.find("/BitsPerComponent 4"), std::string::npos);
     }
 }

@@ -15,7 +15,7 @@ namespace QMPlexaCP {
 struct EditedDocument {
     PDFPageEdit::CPDFPageEdit& pages;
     EditingContext& context;
-    bool lacksCharacters = false;  // whether the last text has characters that no font has
+    bool lacksCharacters = false;  // whether the text of the last edit has characters that no font has
 };
 
 struct qm_EditItem {

@@ -7,7 +7,7 @@ namespace PDF_Base {
 
 // An object that another document takes over, with all that the object needs. treat() gives the object a
 // number in the other document, and each save of the other document copies the object.
-// PDFDocument::putObject() makes such an object, calls treat(), and puts a reference to the object into the
+// PDFDocument::putObject() makes a PDFCommObject, calls treat(), and puts a reference to the object into the
 // other document.
 class PDFCORE_EXPORT PDFCommObject {
 public:

@@ -1,6 +1,6 @@
-// putObject() gives an object of another document its number in this document at once, and puts a reference
-// to the object into the target. The other objects that this object needs are found when the document is
-// saved.
+// PDFDocument::putObject() gives an object of another document a number in this document at once, and puts a
+// reference to the object into an array, dictionary or stream. Other objects that this object needs are found
+// when this document is saved.
 
 #include <algorithm>
 
@@ -56,8 +56,8 @@ bool PDFCommObject::treat(long& nextNumber) {
             number = target.merge.putCopyMap.emplace(key, target.takeNumber(next)).first;
         }
         next = std::max(next, number->second + 1);
-        // Only objectMap tells whether the object was put here before. putCopyMap may have its number from an
-        // earlier save, which copied a page that needs the object.
+        // The object is put here for the first time when objectMap lacks it. putCopyMap can't tell this: an
+        // earlier save may have given the object its number, because a copied page needs the object.
         if (target.source.objectMap.emplace(IndirectObj(number->second, 0), object).second &&
             addOwner_ != owner_) {
             target.merge.putCopyList.push_back(*this);

@@ -109,8 +109,8 @@ private:
 // Returns how many bytes the object takes when it is written without encryption.
 PDFCORE_EXPORT std::size_t textLength(PDFObject& object);
 
-// Pages may inherit values from the page tree. When such a value is put into the pages themselves, it is
-// repeated in each page if it has up to this length. A longer value becomes an object that the pages share.
+// Pages may inherit values from the page tree. When such a value is put into the pages themselves, and takes
+// more bytes than this, it becomes an object that the pages share. So it isn't repeated in each page.
 inline constexpr std::size_t longestRepeated = 200;
 
 }  // namespace PDF_Base

@@ -8,8 +8,9 @@
 
 namespace PDF_Base {
 
-// Erases those annotations of the page's list that have these dictionaries, together with their popups. All
-// are erased in one walk through the list. Returns false when none of them is listed.
+// Erases the annotations whose dictionaries are in `unwanted`, together with their popups. Looks for them in
+// the list that page.initAnnotation() fills, and goes through this list only once. Returns false when the
+// list has none of them.
 PDFCORE_EXPORT bool eraseAnnotations(PDFPage& page, const std::set<const PDFDictionary*>& unwanted);
 
 }  // namespace PDF_Base

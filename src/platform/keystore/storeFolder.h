@@ -1,7 +1,7 @@
 #pragma once
 
-// The files of one store: <SHA1>.crt is a certificate in DER, <SHA1>.key its private key in PKCS#8. For
-// the library's own sources.
+// The files of one store: <SHA1>.crt is a certificate in DER, and <SHA1>.key is its private key in PKCS#8.
+// <SHA1> stands for the fingerprint of the certificate. For the library's own sources.
 
 #include <string>
 #include <vector>

@@ -1,5 +1,5 @@
-// Runs functions of the facade for tests/bindings/agreementTest.py, which tells what this program prints. The
-// command "sign KEY.p12 PASSWORD IN OUT" is for scripts/benchmark-bindings.
+// Runs functions of the facade for two scripts. tests/bindings/agreementTest.py describes and uses the
+// commands "report", "protect" and "open". scripts/benchmark-bindings uses "sign KEY.p12 PASSWORD IN OUT".
 #include <fstream>
 #include <iostream>
 #include <string>

@@ -26,7 +26,7 @@ struct Opened {
     OpenedDocument document;
 };
 
-// The marks of the pages, in the order of the pages.
+// The values of /Mark in all pages, in the order of the pages, such as "AB" for two pages.
 std::string pagesOf(PDFDocument& document) {
     std::string marks;
     for (int number = 1; number <= document.getPageNum(); ++number) {
@@ -73,7 +73,7 @@ TEST(OpenedDocument, GetsAPageTreeForAllReaders) {
     } cases[] = {
         {"nothing odd", "/Kids[3 0 R 5 0 R]/Count 2"},
         {"a page twice", "/Kids[3 0 R 5 0 R 3 0 R]/Count 3", {}, "ABA"},
-        {"a node that miscounts",
+        {"a node with a wrong /Count",
          "/Kids[10 0 R]/Count 2",
          {{10, "<</Type/Pages/Parent 2 0 R/Kids[3 0 R 5 0 R]/Count 1>>"}}},
         {"a node without type",
@@ -92,14 +92,14 @@ TEST(OpenedDocument, GetsAPageTreeForAllReaders) {
           {10, "<</Type/Pages/Parent 2 0 R/Kids[3 0 R]/Count 1>>"}}},
         {"no page counted", "/Kids[3 0 R 5 0 R]/Count 0"},
         {"too many pages counted", "/Kids[3 0 R 5 0 R]/Count 9999999999"},
-        {"the tree in itself", "/Kids[3 0 R 5 0 R 2 0 R]/Count 2"},
-        {"nothing between", "/Kids[3 0 R 99 0 R 5 0 R]/Count 2"},
-        {"pages held directly", "/Kids[" + a + b + "]/Count 2"},
+        {"a tree that lists itself as a kid", "/Kids[3 0 R 5 0 R 2 0 R]/Count 2"},
+        {"a missing object between the pages", "/Kids[3 0 R 99 0 R 5 0 R]/Count 2"},
+        {"pages inside /Kids, without references", "/Kids[" + a + b + "]/Count 2"},
         {"a page with kids", "/Kids[3 0 R 5 0 R]/Count 2", {{5, page("/Mark/B/Kids[3 0 R]")}}},
-        {"a page called a node",
+        {"a page with the type /Pages",
          "/Kids[3 0 R 5 0 R]/Count 2",
          {{5, page("/Mark/B/Contents 4 0 R", "/Type/Pages")}}},
-        {"the tree called a page", "/Kids[3 0 R 5 0 R]/Count 2/Type/Page"},
+        {"the root of the tree with the type /Page", "/Kids[3 0 R 5 0 R]/Count 2/Type/Page"},
         {"a page without type", "/Kids[3 0 R 5 0 R]/Count 2", {{5, page("/Mark/B", "")}}},
     };
     for (const auto& c : cases) {
@@ -152,7 +152,8 @@ TEST(OpenedDocument, KeepsOnceWhatPagesInherit) {
     EXPECT_LT(saved(source.document.document(), false).size(), 3 * large.size());
 }
 
-// A document that names one page very often takes minutes when the page is read again each time.
+// A page tree may list the same page 20,000 times. Opening the document would take minutes if the page were
+// read again each time.
 TEST(OpenedDocument, TakesAPageOnceThatComesOften) {
     constexpr int many = 20'000;
     std::string kids, parts;
@@ -235,10 +236,10 @@ TEST(OpenedDocument, WarnsOfLosses) {
         {"object streams", packed, ""},
         {"a wrong offset", wrong.build(), ""},
         {"a wrong offset, and an article that isn't there", noteless.build(), ""},
-        {"much behind the end", file + std::string(5000, '\0') + "<html>", ""},
-        {"without the mark of the end", file.substr(0, file.rfind("%%EOF")), ""},
+        {"many bytes behind the end", file + std::string(5000, '\0') + "<html>", ""},
+        {"without %%EOF", file.substr(0, file.rfind("%%EOF")), ""},
         {"without cross references", file.substr(0, file.rfind("\nxref")), end},
-        {"an update without its own", updated.substr(0, updated.rfind("\nxref")), end},
+        {"an update without its own cross references", updated.substr(0, updated.rfind("\nxref")), end},
         {"contents full of zeros", holed, damaged},
         {"a picture called /A that isn't there", bare.build(), damaged},
         {"a page that isn't there", std::string(file).replace(file.find("\n5 0 obj"), 2, "\n7"), damaged},
