@@ -116,7 +116,7 @@ TEST(Bmp, EveryHeaderAndPacking) {
     };
     for (const Bmp& one : cases) {
         SCOPED_TRACE(&one - cases);
-        // With this compression, the two colours of a run take turns: here white, black, white.
+        // With compression 2, the two colours of a run take turns: here white, black, white.
         const bool lastIsWhite = one.compression == 2;
         EXPECT_EQ(colorsOf(readPicture(bytesOf(one.file()))),
                   lastIsWhite ? "ff0000 00ff00 0000ff ffffff 000000 ffffff" : expected);
@@ -174,7 +174,8 @@ TEST(Gif, FirstPictureInItsOwnSizeAndColors) {
     ASSERT_TRUE(picture.transparent);
     EXPECT_EQ(picture.transparent->low, 1U);
 
-    // This table has only the colours 0 and 1, so the last point, which has the colour 3, becomes black.
+    // A picture without colours of its own uses those of `screen`. These are only the colours 0 and 1, so the
+    // last point, which has the colour 3, becomes black.
     picture = readPicture(bytesOf(screen + place + "\0"s + data));
     EXPECT_EQ(colorsOf(picture), "010101 020202 020202 000000");
     EXPECT_FALSE(picture.transparent);

@@ -49,7 +49,7 @@ public:
     CPlexaMerge& operator=(const CPlexaMerge&) = delete;
 
     void SetProcessingMode(std::uint32_t mode);
-    // Sets the streams of the inputs and of the output. Returns 0, or 1005 when a stream is missing or there
+    // Adds inputs, and sets the stream of the output. Returns 0, or 1005 when a stream is missing or there
     // isn't exactly one output.
     [[nodiscard]] int InitInputFile(std::istream* const* inputs, std::uint16_t inputCount,
                                     std::ostream* const* outputs, int outputCount);

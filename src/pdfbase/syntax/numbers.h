@@ -28,9 +28,10 @@ NumberReading readNumber(std::string_view text);
 // value with six decimals instead. Infinity and NaN give "0".
 PDFCORE_EXPORT std::string numberText(float value);
 
-// Returns true when every program reads the same value from both texts. A `source` such as "1-2" gives false,
-// because programs understand it in different ways. Returns true also when `source` is empty or contains
-// white space or delimiters, so that callers never keep such a text as a number.
+// Returns true when `written` can replace `source`, the text of a number in a file, because every program
+// reads the same value from both. A `source` such as "1-2" gives false, because programs understand it in
+// different ways. An empty `source`, or one with white space or delimiters, gives true: such a text must
+// never be written as a number.
 PDFCORE_EXPORT bool isSameNumber(std::string_view source, std::string_view written);
 
 }  // namespace PDF_Base

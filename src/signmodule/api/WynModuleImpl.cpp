@@ -32,9 +32,9 @@ WynModuleImpl::WynModuleImpl(const WynModuleImpl& other) : WynModuleImpl() {
 WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
     if (this != &other) {
         auto copy = std::make_unique<ModuleSettings>(*other.settings_);
-        // save() writes the directory servers into the file of this object. That file stays the same, so its
-        // servers stay, too. When this object has neither loaded nor saved settings, it will save to the
-        // user's own file. So it takes the servers of `other` when they come from that file.
+        // save() also writes the directory servers, and an assignment doesn't change the file to which this
+        // object saves. So the object keeps the servers of its file. An object that knows no file yet will
+        // save to the user's own file. It takes the servers of `other` if `other` uses that file, too.
         if (knownFile_ || !other.settingPath_.empty()) {
             copy->dirServers = std::move(settings_->dirServers);
         }

@@ -31,8 +31,8 @@ class SIGNMODULE_EXPORT WynModuleImpl {
 public:
     WynModuleImpl();
     // A copy verifies without directory servers, and saves to the user's own file. An assignment changes
-    // neither the directory servers with which the object verifies nor the file to which it saves. The
-    // certificate from expectSigner() also stays when `other` has none.
+    // neither the directory servers with which the object verifies nor the file to which it saves. An
+    // assignment replaces the certificate from expectSigner() only when `other` has one.
     WynModuleImpl(const WynModuleImpl& other);
     WynModuleImpl& operator=(const WynModuleImpl& other);
     ~WynModuleImpl();

@@ -29,8 +29,8 @@ const Places genericPlaces[] = {
     placesOf({{0, -1, -2}, {-1, 2, -2}, {-2, 1, -1}}), placesOf({{0, -1, -4}, {-1, 2, -3}})};
 constexpr std::size_t typicalContexts[] = {0x9B25, 0x0795, 0x00E5, 0x0195};
 
-// For each template, the pixels that make the context of a pixel in a refinement: first those of the new
-// picture, and then those of the picture that is refined.
+// For each template, the pixels that make the context of a pixel in a refinement. `refinedPlaces` are in the
+// new picture, and `referencePlaces` are in the old picture, from which the new one is made.
 const Places refinedPlaces[] = {placesOf({{0, -1, -1}, {-1, 1, -1}}), placesOf({{0, -1, -1}, {-1, 1, -1}})};
 const Places referencePlaces[] = {placesOf({{1, 1, -1}, {0, 1, -1}, {-1, 1, -1}}),
                                   placesOf({{1, 1, 0}, {0, 1, -1}, {-1, 0, 0}})};

@@ -49,9 +49,10 @@ Bytes segmentOf(std::uint32_t number, int type, const Bytes& references, const B
                 std::optional<std::uint32_t> length = {});
 Bytes pageSegment(std::uint32_t width, std::uint32_t height, int flags = 0, int striping = 0);
 Bytes regionInfo(std::uint32_t width, std::uint32_t height, int x = 0, int y = 0, int operation = 0);
-// The flags of a generic region, and the usual places of its adaptive pixels.
+// genericStart() returns what follows regionInfo() in a generic region: the flags, and then the usual places
+// of the adaptive pixels.
 Bytes genericStart(int contextTemplate, bool typical);
 Bytes usualAdaptivePixels(int contextTemplate);
 
-// The file that ITU-T T.88 gives as an example. It has three pages.
+// The example file of the JBIG2 standard. It has three pages.
 Bytes annexH();

@@ -101,11 +101,12 @@ RowResult RowReader::readRowByAbove() {
     std::swap(row_, above_);
     const std::size_t changesAbove = above_.size();
     const auto above = [&](std::size_t index) { return index < changesAbove ? above_[index] : columns_; };
-    // `next` is the index of a change in the row above: the first one that is right of the position and leads
-    // to the other colour. Changes to black have even indices.
+    // This row is read up to `position`. `next` is the index of the next change to the right in the row
+    // above: a change to black if this row is white at `position`, and otherwise a change to white. Changes
+    // to black have even indices.
     std::size_t next = passEqualChanges();
     row_.assign(above_.begin(), above_.begin() + static_cast<std::ptrdiff_t>(std::min(next, changesAbove)));
-    // The position begins before the first pixel, because the row above may change at that pixel.
+    // -1 is the place before the first pixel. A change of the row above at the first pixel is further right.
     std::int32_t position = next > 0 ? above(next - 1) : -1;
     bool black = next % 2 != 0;
     while (position < columns_) {
