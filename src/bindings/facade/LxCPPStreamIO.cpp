@@ -6,8 +6,8 @@
 
 namespace PdfDigSig {
 
-// Returns more than `size` after a failure. A stream that ends earlier than its length says has failed, too:
-// some streams report an error in the same way as their end.
+// Returns more than `size` after a failure. It is also a failure when the stream gives fewer bytes than
+// its length, because some streams report an error in the same way as their end.
 int LxCPPStreamIO::read(char* buffer, int size) {
     const int broken = size + 1;
     try {

@@ -213,9 +213,10 @@ bool SigningContext::isOwner(const std::string& password) const {
         .isOpenedByOwner();
 }
 
-// Whether the document may be encrypted for these recipients. Nobody may give them rights that he doesn't
-// have himself. Returns false when the protection stays as it is: a recipient with limited rights has named
-// only himself, as the one who opens the document.
+// Whether to encrypt the document for these recipients. When the document was opened with limited rights, the
+// function throws, because only the owner may choose the recipients. There is one exception: when
+// `recipients` has only the certificate that opened the document, the function returns false, and the
+// document keeps its protection.
 bool SigningContext::mayEncryptFor(const QmCertInfos& recipients) const {
     if (state_.document->isOpenedByOwner() || state_.document->deniedRights() == PdfCommon::DeniedRights()) {
         return true;
@@ -245,8 +246,9 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     if (state_.isSigned && (isForRecipients || !state_.isEncrypted())) {
         throwError(QM_ERROR_SIGNED);
     }
-    // These settings were read without the owner's password. The signer doesn't need this password, as long
-    // as the output gets the protection of the source. An earlier output may have had another protection.
+    // The settings lack the owner's password when they were read from a document that was opened without it.
+    // This password isn't needed when the output gets the protection of the source. protect() is called
+    // because an earlier output may have had another protection.
     if (!isForRecipients && settings.getPdfInfo()->keepsOwnerPassword() &&
         (state_.isSigned || hasProtection(state_.document, settings))) {
         state_.form->protect(std::nullopt);
@@ -388,8 +390,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
         checkKey(info.certificate);
     }
     // The warning begins with the flaws that were found when the field was made. For a visible signature,
-    // prepare() looks for flaws again and replaces this text. For an invisible signature, the text stays,
-    // because markDigsignInput() may have put a picture at the place of the field.
+    // prepare() looks for flaws again and replaces this text. For an invisible signature, the text stays:
+    // markDigsignInput() may have put a picture at the place of the field. When the field reaches beyond the
+    // page, the picture may do so, too.
     warning_ = warningOf(field->flaws());
     timeStampCertificates_ = QmCertInfos();
     const Signer signer(info, mode == SIGN_REAL);

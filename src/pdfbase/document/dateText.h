@@ -7,7 +7,8 @@
 
 namespace PDF_Base {
 
-// Returns the text of a date, whichever encoding its string has. A zero character ends the text.
+// Returns the text of a date. The string may be in PDFDocEncoding or in UTF-16. A zero character ends the
+// text.
 std::string dateIn(const PDFString& string);
 
 }  // namespace PDF_Base

@@ -40,8 +40,8 @@ public:
 
     // CBC for data that arrive in pieces: each call goes on where the last call ended. encryptChained() and
     // decryptChained() take only whole blocks, and return how many bytes they took. encryptChainedFinal()
-    // takes the rest, which is less than 16 bytes, and makes a whole block by padding. decryptChainedFinal()
-    // takes this block. When encryptChainedFinal() gets 16 bytes, it adds no padding.
+    // takes the rest, usually 0 to 15 bytes, and makes a whole block by padding. It also takes 16 bytes, but
+    // adds no padding then. decryptChainedFinal() takes a block with padding, and removes the padding.
     int encryptChained(const char* input, int length, char* output);
     int encryptChainedFinal(const char* input, int length, char* output);
     int decryptChained(const char* input, int length, char* output);

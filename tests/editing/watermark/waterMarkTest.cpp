@@ -82,7 +82,7 @@ TEST(WaterMark, LiesWhereItIsWanted) {
         std::function<void(CWaterMark&)> prepare;
         std::vector<Point> points;
     } cases[] = {
-        {"centred in its size",
+        {"centred, in the picture's own size",
          [](CWaterMark&) {},
          {{92, 47, green}, {108, 53, blue}, {95, 53, red}, {88, 47, white}, {95, 57, white}}},
         {"three times as large",
@@ -112,7 +112,7 @@ TEST(WaterMark, LiesWhereItIsWanted) {
           {62, 32, green},
           {18, 72, white},
           {30, 65, white}}},
-        {"in tiles of its size",
+        {"in tiles of the picture's own size",
          [](CWaterMark& it) { it.SetBgTiling(true); },
          {{2, 92, green}, {22, 92, green}, {2, 2, green}, {18, 98, blue}}},
         {"faint", [](CWaterMark& it) { it.SetTransp(0.5F); }, {{100, 47, "ff7f7f"}, {95, 53, "800000"}}},
