@@ -45,8 +45,8 @@ bool hasAll(const BaseFont& font, const icu::UnicodeString& text) {
     return true;
 }
 
-// Returns codes of two bytes as hexadecimal text, without the byte-order mark in front of them. The first
-// line is shorter than the others by the length of this mark.
+// `bytes` holds a byte-order mark, and then codes of two bytes. Returns only the codes, as hexadecimal text.
+// A line of this text stands for up to 80 bytes, the first line for up to 78.
 std::string hexadecimal(std::string_view bytes) {
     constexpr std::size_t markLength = 2;
     constexpr std::size_t bytesInLine = 80;
@@ -218,9 +218,9 @@ void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view co
                         state_.scale / 100;
 }
 
-// Returns other fonts for the text when the font from setFont() lacks characters of the text. Returns null
-// when it has all of them, when it is a vertical font, or when setFont() gave no usable font. A missing blank
-// doesn't count.
+// When the font from setFont() lacks a character of the text, returns the fonts in which the text can be
+// shown. A missing blank doesn't count. Returns null when no character is missing, when the font is vertical
+// or can't be used, and when no font is set.
 TextFonts* PDFContentByte::otherFontsFor(const icu::UnicodeString& text) const {
     const Font* const own = state_.font;
     if (!own || !own->good() || own->isVertical() ||

@@ -1,4 +1,4 @@
-// Writing the document, and completing the signature in what was written.
+// CPDFAcroformEdit writes the document, and then puts the signature into the written file.
 
 #include <algorithm>
 
@@ -65,8 +65,7 @@ std::int64_t CPDFAcroformEdit::getSignaturePos(PDFIndirect* reference) const {
 void CPDFAcroformEdit::PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                                           CryptoHandle certificate, const TimeStamp* timeStamp,
                                           const CryptoHandle* chain, unsigned count, int digestKind) {
-    // Without a key, signByteRange() accepts a file that has no room for the signature, and nobody would
-    // notice.
+    // Without a key, signByteRange() also accepts a file that has no room for the signature.
     if (!hasPlaceholder(output, offset)) {
         throw Failure(Failure::SIGNATURE, "signature placeholder not found");
     }

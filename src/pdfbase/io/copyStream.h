@@ -6,8 +6,8 @@
 
 namespace PDF_Base {
 
-// Copies the whole source. Returns false when not everything was copied, also when a stream is set to throw
-// exceptions.
+// Copies the whole source. Returns false when not everything was copied. When a stream is set to throw
+// exceptions, a failure still gives false.
 [[nodiscard]] inline bool copyAll(std::istream& source, std::ostream& output) {
     constexpr auto end = std::istream::traits_type::eof();
     try {

@@ -8,9 +8,9 @@
 
 namespace PDF_Base {
 
-// The allowance grows with the file, because the whole file is read again for each signature with SHA-1. The
-// largest documents that people sign need a few seconds. Only the processor time of this thread counts, so
-// that other programs and slow disks don't use up the allowance.
+// The allowance grows with the file, because the whole file is read again for some signatures, such as those
+// with SHA-1. The largest documents that people sign need a few seconds. Only the processor time of this
+// thread counts, so that other programs and slow disks don't use up the allowance.
 JudgingState::JudgingState(std::int64_t length)
     : time(std::make_shared<quillmark::TimeAllowance>(
           CLOCK_THREAD_CPUTIME_ID, std::chrono::seconds(30) + std::chrono::nanoseconds(100) * length)) {}

@@ -26,10 +26,12 @@ struct JudgingState {
     explicit JudgingState(std::int64_t length);  // takes the length of the file
 
     std::optional<std::vector<StatedRange>> ranges, rangeObjects;  // see rangesIn()
-    std::shared_ptr<const SignedRevision> lastRevision;            // the last revision that was asked for
+    std::shared_ptr<const SignedRevision> lastRevision;            // what SignedRevision::of() found last
     DigestedStarts digestedStarts;
     std::map<const PDFDictionary*, std::shared_ptr<const DocumentSignature>> signatures;
-    std::optional<std::set<unsigned>> shownObjects;  // numbers of the objects that notes refer to
+    // The numbers of the objects that annotations refer to. A viewer may show the /Contents of such an object
+    // as the text of a note.
+    std::optional<std::set<unsigned>> shownObjects;
     std::shared_ptr<quillmark::TimeAllowance> time;
 };
 

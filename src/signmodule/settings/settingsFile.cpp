@@ -398,8 +398,8 @@ bool isCounterpart(XmlNode one, XmlNode other) {
                     : isEqual("srv-name") && isEqual("finger-print") && isEqual("cert-file"));
 }
 
-// Adds to `written` the attributes and elements that only `present` has. Known elements aren't added, because
-// their settings were deleted.
+// Adds to `written` the attributes and elements that only `present` has. But a known element that `written`
+// lacks isn't added: the user has deleted this setting.
 void keepUnknown(XmlNode present, XmlNode written) {
     for (const quillmark::XmlAttribute& attribute : present.attributes()) {
         if (attribute.namespaceUri.empty() && !written.attribute(attribute.name)) {

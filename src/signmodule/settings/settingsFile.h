@@ -16,8 +16,8 @@ struct SettingsPaths {
     std::string cacheFolder;
 };
 
-// Finds the places. Creates their folders, unless the folder above the user's configuration folder is
-// missing. That is mostly the home folder.
+// Finds the places. Creates their folders, unless the folder above the user's configuration folder (mostly
+// the home folder) is missing.
 SettingsPaths findSettingsPaths();
 
 enum class SettingsFile { read, missing, unusable };
@@ -28,7 +28,8 @@ enum class SettingsFile { read, missing, unusable };
 SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason,
                           std::string& warning);
 // Replaces the file as a whole. Returns false on failure, and the old file then stays. `present` is the
-// file's present content: the parts that readSettings() doesn't know are written again.
+// file's present content. Its attributes and elements that readSettings() doesn't know are written again,
+// unless they belong to a deleted setting or to an XML namespace.
 [[nodiscard]] bool writeSettings(const std::string& path, const ModuleSettings& settings,
                                  const std::string& present);
 

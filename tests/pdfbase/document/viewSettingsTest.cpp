@@ -127,8 +127,8 @@ TEST(ViewSettings, OpenAction) {
     }
 }
 
-// getPageNo() finds the page of the destination, also when the destination has a name. The place on the page
-// stays until somebody asks for another place.
+// getPageNo() finds the page to which /OpenAction leads, also when /OpenAction has only the name of a
+// destination. Setting the same page and the same way of fitting it into the window changes nothing.
 TEST(ViewSettings, OpensAtANamedDestination) {
     for (const char* const action : {"(there)", "/there", "<</S/GoTo/D(there)>>", "[7 0 R/XYZ 1 2 3]"}) {
         OpenDocument open(withCatalog("/Names<</Dests<</Names[(there)[7 0 R/XYZ 1 2 3]]>>>>"

@@ -103,8 +103,7 @@ TEST(PDFAcroform, TakesEntriesOfOtherKindsAsMissing) {
     EXPECT_FALSE(field.verifySignature(nullptr, 0, report));
 }
 
-// A page or a field may have no dictionary. Callers then pass null, and the object starts with an empty
-// dictionary.
+// PDFAcroform, PDFAnnotation and PageResources make a new dictionary when they get null instead of one.
 TEST(PDFAcroform, HandlesOnNothingBeginWithoutEntries) {
     PDFDocument document;
     PDFAcroform field(nullptr, &document), emptied(&document);

@@ -179,7 +179,8 @@ TEST(Passwords, AreTextsOrBytes) {
         {"UTF-8", {"\0\xC3\xBC", 3}, {"\0\xC3\xBC", 3}},
         {"WINDOWS31J", "a\\~ \xB1\x8E\x52", "a\\~ \xB1\x8E\x52"},
         {"WINDOWS31J", "a\\~ \x81\x98", "a\\~ \xA7"},
-        // Windows-31J lacks the letter ü. So the whole password follows in UTF-8, behind the mark \2\2\2.
+        // Windows-31J lacks the letter ü. So the password "aü" is given as "a?", then the mark \2\2\2, then
+        // the whole password in UTF-8.
         {"WINDOWS31J", "a?\2\2\2aü", "a\xFC"},
     };
     const SmallPdf sample = SmallPdf::parse(samplePdf());
@@ -289,7 +290,7 @@ TEST(Passwords, MethodsOfStringsAndStreams) {
         int strings, streams;  // -1: not supported
     } dictionaries[] = {
         {"no filters", "/V 2/R 3/Filter/Standard", 1, 1},
-        {"no names", filters, 1, 1},
+        {"neither /StrF nor /StmF", filters, 1, 1},
         {"plain strings", filters + "/StrF/Identity/StmF/Mine", 0, 2},
         {"plain streams", filters + "/StrF/Mine/StmF/Open", 2, 0},
         {"missing filter", filters + "/StrF/Mine/StmF/Yours", -1, -1},
