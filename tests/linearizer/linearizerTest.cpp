@@ -215,7 +215,7 @@ TEST(Linearizer, ProtectsLikeAPlainFile) {
                       return option;
                   }(),
                   ""},
-                 {"that of the source", {}, "u", false}};
+                 {"no request: the source's protection stays", {}, "u", false}};
     for (const char* version : {"%PDF-1.3", "%PDF-1.4", "%PDF-1.5", "%PDF-1.6", "%PDF-1.7"}) {
         for (const auto& [what, option, password, isRequested] : cases) {
             SCOPED_TRACE(std::string(version) + ", " + what);

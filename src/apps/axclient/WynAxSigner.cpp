@@ -112,8 +112,8 @@ int WynAxSigner::chooseCertificate(std::span<unsigned char> der) {
 }
 
 std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::string_view request) {
-    // An address without a path gets the path "/". Otherwise the query would become a part of the host's
-    // name.
+    // An address without a path gets the path "/". So the request goes to the host that the dialog has
+    // shown, even when a character such as "\" follows the host.
     std::string address = link_.server;
     const std::size_t end = endOfHost(address);
     if (address.substr(end, 1) != "/") {

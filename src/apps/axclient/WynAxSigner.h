@@ -11,8 +11,8 @@
 namespace quillmark::client {
 
 // Makes one signature for a web page. The user chooses a certificate. The page's link or the server tells
-// what to sign, and the server gets the signature. The browser then shows the page that the server names. The
-// user is told whether this worked.
+// what to sign, and the server gets the signature. A message tells the user whether this worked. The browser
+// then shows the page that the server names, if any.
 class WynAxSigner {
 public:
     WynAxSigner(ClientUi& ui, SigningLink link);

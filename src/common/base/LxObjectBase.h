@@ -7,8 +7,9 @@
 namespace TrelCommon {
 
 // The base of the library's classes that tell their type at run time by a 32-bit id. Each of them has a
-// static getStaticTypeID() with the same value as its getTypeID(). isA() is also true for the ids of its
-// bases, with one exception: LxNodeList and LxNamedNodeMap don't accept the id of LxNodeIterable.
+// static getStaticTypeID() with the same value as its getTypeID(). isA() accepts the id of the object's class
+// and the ids of its base classes, with one exception: LxNodeList and LxNamedNodeMap don't accept the id of
+// LxNodeIterable.
 class TRELCOMMON_EXPORT LxObjectBase {
 public:
     virtual ~LxObjectBase();

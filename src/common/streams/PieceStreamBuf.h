@@ -16,7 +16,8 @@ namespace TrelCommon {
 class TRELCOMMON_EXPORT PieceStreamBuf : public std::streambuf {
 public:
     // `stream` is the stream that uses this buffer. When a read fails after some bytes have arrived, this
-    // stream gets badbit.
+    // stream gives these bytes and gets badbit. When `stream` is null, the read throws, and the bytes are
+    // lost.
     explicit PieceStreamBuf(std::ios* stream = nullptr) : stream_(stream) {}
     void reportTo(std::ios* stream) { stream_ = stream; }
     PieceStreamBuf(const PieceStreamBuf&) = delete;
@@ -26,7 +27,8 @@ protected:
     // Returns the next piece, which is valid until the next call. An empty piece means the end. When data is
     // missing, this call and all later calls must throw.
     virtual std::span<const std::uint8_t> nextPiece() = 0;
-    void forgetPiece() { setg(nullptr, nullptr, nullptr); }  // call this before reading from the start again
+    // Drops the bytes that wait in the buffer. A derived class calls this when its source begins again.
+    void forgetPiece() { setg(nullptr, nullptr, nullptr); }
 
     int_type underflow() override;
     std::streamsize xsgetn(char* target, std::streamsize size) override;

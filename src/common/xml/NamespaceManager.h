@@ -48,7 +48,7 @@ public:
 
     int countDeclarations(int depth) const;
     // Returns the declarations of the innermost scope. The default namespace comes first. The others are
-    // sorted by the ids of their prefixes.
+    // sorted by the numbers that LxName stores for their prefixes, not by the alphabet.
     const std::vector<Declaration>& declarations() const;
     Declaration declaration(int position) const;  // empty when the position is outside of the list
 

@@ -1,5 +1,5 @@
-// Two steps of signing. Before the save, the form gets what viewers need to find signatures and to draw
-// fields; afterwards, the signature is put into the saved bytes.
+// Two steps of signing. When the document is saved, the form first gets what viewers need to find signatures
+// and to draw fields. After the save, the signature is put into the saved bytes.
 
 #include <algorithm>
 #include <fstream>
@@ -28,10 +28,10 @@ PDFSmartPtr<PDFDictionary> dictionaryOf(std::string_view content) {
     return dictionary;
 }
 
-// Whether the texts of fields could look different if the form got a style and fonts. The signer has seen the
-// texts as they look now, so they must not change. Annotations that are no fields need no check, because the
-// fonts only help them: Chromium shows comments without an appearance of their own only when the form has the
-// fonts.
+// Whether the texts of fields could look different if the form got a default style (/DA) and fonts. The
+// signer has seen the texts as they look now, so they must not change. Annotations that are no fields need no
+// check, because the fonts can only help them: when a comment has no appearance of its own, Chromium needs
+// the form's fonts to show it.
 bool wouldChangeTexts(PDFDocument& document, PDFDictionary& form, const PDFDictionary* fonts) {
     const auto* const common = entry<PDFString>(&form, "/DA", &document);
     const auto hasFont = [&](PDFDictionary* text) {

@@ -36,7 +36,7 @@ protected:
     ToolResult sign(const Words& words) const {
         Words all = {"-sign"};
         all.insert(all.end(), words.begin(), words.end());
-        // `words` may choose another -sign-type: when an option is repeated, its first value counts.
+        // `words` may choose another -sign-type: when there are two, the tool takes the first one.
         all.insert(all.end(), {"-sign-type", "n256", "-out", out});
         if (std::ranges::find(words, "-in") == words.end()) {
             all.insert(all.end(), {"-in", in});
@@ -135,14 +135,16 @@ TEST_F(Requests, TakeTheChainFromThePkcs12File) {
         std::string message;
     } cases[] = {
         {"a root that is only in the file", {"-sign-flag", "trust", "-p12-file", strange}, "Error(-161) : "},
-        {"no issuer",
+        {"the issuer's certificate is missing",
          {"-sign-flag", "trust", "-p12-file", alone},
          "Reason : The certificate of an authority is "},
-        {"a web server",
+        {"the certificate of a web server",
          {"-sign-flag", "trust", "-p12-file", server},
          "Error(-162) : Invalid certificate chian.\n"
          "Reason : The signer's certificate was not given out for signing documents.\n"},
-        {"half a chain", {"-sign-flag", "-add-flag", "chain", "-p12-file", alone}, "Error(-166) : "},
+        {"the chain to embed is incomplete",
+         {"-sign-flag", "-add-flag", "chain", "-p12-file", alone},
+         "Error(-166) : "},
     };
     for (const auto& test : cases) {
         Words words = {"-addnew", "-sf", "F1"};
@@ -315,8 +317,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-addnew", "-sf", "F2", "-sign-type", "m256", "-in", approved},
          "Reason : Only the first signature can certify a document.\n"},
         {{"-addnew", "-sf", "F1 9 1 1 9 9"}, "Reason : The document has no page 9.\n"},
-        // If mistyped numbers were accepted, the signature would stand elsewhere, or the document would get
-        // another password or other permissions.
+        // -sf takes numbers for the field's place. -owner-passwd and -cert-file can have a number for the
+        // permissions in front of the password or the path. A mistyped number is refused, and so is a number
+        // without a password.
         {{"-addnew", "-sf", "F1 one 10 10 90 90"}, "Error(-896) : "},
         {{"-addnew", "-sf", "F1 1 10,5 10 90 90"}, "Error(-896) : "},
         {{"-addnew", "-sf", "F1 1 10 10 90 90pt"}, "Error(-896) : "},
