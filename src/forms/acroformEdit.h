@@ -63,7 +63,8 @@ public:
     // first of them. Any other field comes once for each widget.
     CBaseField* findFirstAcroform(int page);
     CBaseField* findNextAcroform();
-    // Whether a field of any kind, or a field above it, has this full name.
+    // Whether the form has a field of any kind with this full name. Fields that only group other fields
+    // count, too: when there is a field "Order.Customer", the name "Order" is found.
     bool findTcontents(const PDF_Base::PDFString& name) const;
     CSigField* findSignature(const icu::UnicodeString& name);
 
@@ -81,15 +82,19 @@ public:
     void PDFAcroformOutput(std::ostream& output, bool incremental);
     // Writes the whole document in this arrangement.
     void PDFAcroformOutput(std::ostream& output, PDF_Base::FileArrangement& arrangement);
-    // The offset of this object in the last output; -1 when that output didn't write the object.
+    // The offset of this object in the last output. Returns -1 when that output didn't write the object, or
+    // packed it into a compressed stream together with other objects.
     std::int64_t getSignaturePos(PDF_Base::PDFIndirect* reference) const;
     // Signs the output whose signature dictionary begins at `offset`. Without a key or certificate, the
-    // function only fills in /ByteRange, so that another program can make the signature. When signing fails,
-    // the function throws a std::exception. The output is then as it was, unless the failure came while the
-    // signature was written. The exception is a PDF_Base::Failure of the kind TIME_STAMP when only the time
-    // stamp failed. A Failure of the kind UNSUPPORTED is different: the output was changed, but its signature
-    // isn't valid, or can't become valid, because the document is damaged or contains another document. To
-    // mend that, write the whole document with compressed streams and sign this output.
+    // function only fills in /ByteRange, so that another program can make the signature.
+    //
+    // When signing fails, the function throws a std::exception, and the output stays as it was. Only when
+    // writing the signature fails, the output may have a part of it. When only the time stamp failed, the
+    // exception is a PDF_Base::Failure of the kind TIME_STAMP.
+    //
+    // A Failure of the kind UNSUPPORTED means that the output was changed, but that its signature isn't
+    // valid, or can't become valid: the document is damaged, or contains another document. To mend that,
+    // write the whole document with compressed streams, and sign the new output.
     void PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                             CryptoHandle certificate, const PDF_Base::TimeStamp* timeStamp,
                             const CryptoHandle* chain, unsigned count, int digestKind);

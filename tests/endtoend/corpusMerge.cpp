@@ -1,7 +1,7 @@
-// Merges PDF files two at a time: corpus_merge A B ... takes the files in pairs. The result must be clean,
-// and each page must show what it shows in its source. The two sources are then saved, and must still show
-// the same. The program prints a line for each pair that fails. It leaves out a pair when one of the files is
-// encrypted or can't be opened, or when qpdf finds faults in it.
+// Merges PDF files two at a time: corpus_merge A B ... takes the files in pairs. qpdf must find no faults in
+// the result, and each page must show what it shows in its source. The two sources are then saved, and must
+// still show the same. The program prints a line for each pair that fails. It leaves out a pair when one of
+// the two files is encrypted or can't be opened, or when qpdf finds faults in one of them.
 
 #include <cstdio>
 #include <string>

@@ -38,7 +38,7 @@ std::optional<Kind> kindOf(const std::optional<quillmark::HttpFailure>& failure)
 // a later call tries again.
 TEST(HttpClient, IsReadyAsSoonAsItsLibraryCanBeLoaded) {
 #ifdef __SANITIZE_ADDRESS__
-    GTEST_SKIP() << "the sanitizer can't look at memory without file descriptors";
+    GTEST_SKIP() << "without file descriptors, the sanitizer can't look at memory";
 #endif
     {
         const NoFileDescriptors none;
@@ -231,7 +231,7 @@ TEST(HttpClient, TrustsOnlyKnownCertificatesOfTheHost) {
     int status = 0;
     waitpid(child, &status, 0);
     if (WEXITSTATUS(status) == 2) {
-        GTEST_SKIP() << "no process may have a file system of its own here";
+        GTEST_SKIP() << "this system doesn't let a process replace /etc/ssl/certs for itself alone";
     }
     EXPECT_EQ(status, 0);
 }

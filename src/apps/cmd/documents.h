@@ -19,7 +19,7 @@ const ToolError* checkFileAccess(const std::string& path, bool forInput);
 // True when both paths lead to the same regular file.
 bool isSameFile(const std::string& path, const std::string& other);
 
-// A file that remembers when the system couldn't read it, even after the stream's state has been cleared.
+// A file that remembers whether the system failed to read it, even after the stream's state has been cleared.
 class WatchedFile : public std::filebuf {
 public:
     // Whether the stream reads a WatchedFile and the system couldn't read that file. Any result about the

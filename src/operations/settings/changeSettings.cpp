@@ -20,7 +20,7 @@ namespace {
     return document->warning();
 }
 
-// Returns the function that does the work of changeInformation(). rewriteDocument() calls it.
+// Returns the function that does the work of changeInformation(). rewriteDocument() calls this function.
 auto changeWith(const QmFileInfo& settings, std::string& warning) {
     warning.clear();
     return [&](InputDocument& document, const std::string& password, std::ostream& result) {

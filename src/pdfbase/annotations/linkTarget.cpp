@@ -21,7 +21,7 @@ struct DestForm {
     const char* name;
     int parameters;
 };
-// The names of destinations and their numbers of parameters, indexed by DestKind.
+// For each DestKind, its name in the file, and how many parameters follow this name.
 constexpr DestForm destForms[] = {{"", 0},      {"/XYZ", 3},  {"/Fit", 0},   {"/FitH", 1}, {"/FitV", 1},
                                   {"/FitR", 4}, {"/FitB", 0}, {"/FitBH", 1}, {"/FitBV", 1}};
 
@@ -85,8 +85,8 @@ void readWinLaunch(PDFDictionary& win, OLWinLaunchTD& launch, PDFDocument& docum
     launch.parameters = stringEntry(win, "/P", document);
 }
 
-// Reads an action. Returns false when we don't know this kind of action, when a /GoToR action names no file,
-// or when a /URI action has no URI.
+// Reads an action. Returns false when we don't know this kind of action, when a /GoToR action has no file
+// specification, or when a /URI action has no URI.
 bool readAction(PDFDictionary& dictionary, OLActionTD& action, PDFDocument& document) {
     const auto* const type = entry<PDFName>(&dictionary, "/S", &document);
     const auto* const name = type ? std::find_if(std::begin(actionNames), std::end(actionNames),
@@ -270,7 +270,7 @@ void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& w
 }
 
 void fillDestination(PDFObjectArray& array, PDFObject* page, const DestAnnot& destination) {
-    const PDFSmartPtr<PDFObject> first(page);  // keeps an object alive that only the array holds
+    const PDFSmartPtr<PDFObject> first(page);  // keeps `page` alive when only the array holds it
     eraseFrom(array, 0, array.elements.size());
     const auto append = [&array](PDFObject* element) {
         storeIn(array, element);

@@ -16,7 +16,7 @@ class PDFDocImpl;
 struct CDest {
     // The page's object. It is 0 0 when the file gives the number of the page instead, or no page at all.
     IndirectObj page;
-    PDFDocImpl* document = nullptr;  // the document that the page belongs to
+    PDFDocImpl* document = nullptr;  // the document that has the object `page`
     DestAnnot dest;
 };
 
@@ -26,7 +26,9 @@ struct TargetEntry {
     bool isAction = false;
     OLActionTD action;
     std::string namedDestination;
-    // The array of the destination in the document, also when the link or bookmark only names it.
+    // The array of the destination. When the link or bookmark has only a name for its destination, this is
+    // the array that the document keeps under this name. It is null when the name is unknown, or belongs to
+    // another file.
     PDFSmartPtr<PDFObjectArray> array;
     CDest destination;
     // The dictionary that has the destination, and the key of the destination there. Both are null when there
@@ -48,7 +50,7 @@ PDFCORE_EXPORT TargetEntry readTarget(PDFDictionary& item, PDFDocument& document
 PDFCORE_EXPORT void writeTarget(PDFDictionary& item, PDFDocument& document, const LinkTarget& wanted,
                                 bool isAction);
 
-// Replaces the elements of an explicit destination.
+// Replaces all elements in the array of a destination.
 void fillDestination(PDFObjectArray& array, PDFObject* page, const DestAnnot& destination);
 
 }  // namespace PDF_Base

@@ -74,7 +74,8 @@ int CJKFont::cidOf(char32_t character) const {
     return isHalfWidth ? ordinaryBlank : cid;
 }
 
-// The character at the position as it will be shown; moves the position behind it.
+// Returns the character at `position`, or a blank when the font can't show this character. Moves `position`
+// to the next character.
 char32_t CJKFont::shownCharacter(const icu::UnicodeString& text, int& position) const {
     const auto character = static_cast<char32_t>(text.char32At(position));
     position = text.moveIndex32(position, 1);

@@ -48,8 +48,8 @@ public:
         output.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
         return WYN_SUCCESS;
     }
-    // Reads the stream from its beginning to its end. A stream that can't be read completely gives an empty
-    // text.
+    // Reads the stream from its beginning to its end. When the stream can't be read completely, or can't tell
+    // its length (a pipe can't), the text becomes empty, and the result is still WYN_SUCCESS.
     WynErrCode setUTF8(std::istream& input) {
         std::string bytes;
         return readWhole(input, bytes) ? setUTF8(bytes.data(), bytes.size()) : setUTF8(nullptr, 0);

@@ -1,5 +1,5 @@
-// Runs a program that is built with the facade's compiler, and lets other programs check the file that it
-// signs.
+// The facade is the signing module's interface for programs that were built with another compiler. This test
+// runs such a program. Then other tools check the file that the program has signed.
 #include <gtest/gtest.h>
 
 #include "bindings/signerFolder.h"
