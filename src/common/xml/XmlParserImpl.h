@@ -164,8 +164,11 @@ private:
     void report(int code, const UnicodeString& detail = {}, const UnicodeString& secondDetail = {});
 
     bool features_[6] = {};
-    bool mayOpenEverything_ = false;          // the caller has turned IGNORE_EXTERNAL_DTD off
-    std::optional<UnicodeString> ownFolder_;  // the files below this address may be opened
+    bool mayOpenEverything_ = false;  // the caller has turned IGNORE_EXTERNAL_DTD off
+    // Unless mayOpenEverything_ is true, only files in and below one folder may be opened. This is the
+    // address of the folder, with a "/" at its end, or of a document in the folder. Without a value, no file
+    // may be opened.
+    std::optional<UnicodeString> ownFolder_;
     ErrorCallback callback_ = nullptr;
     void* userData_ = nullptr;
 
@@ -185,7 +188,7 @@ private:
     bool isSubset_ = false;  // this parser reads an external DTD, not a document
     Reference reference_;
 
-    std::u16string text_;         // the text that next() has collected so far, then the text of the event
+    std::u16string text_;         // what next() has collected so far, followed by the text of the event
     std::size_t tokenStart_ = 0;  // the start of the event's text in text_
     std::vector<Attribute> attributes_;
     std::u16string values_;  // the values of all attributes

@@ -26,7 +26,8 @@ public:
     int revocationSource = 0;                     // the result of PDFCert::getValid()
 };
 
-// The DER encoding of a certificate that was loaded or found in a store. Empty for one that generate() made.
+// The DER encoding of the certificate. Empty for a certificate that generate() made, and for those that
+// getChain() returns.
 class PDFCertWinImpl : public TrelCommon::LxRCObject {
 public:
     static PDFCertWinImpl& of(const PDFCert& certificate) { return *certificate.context_; }

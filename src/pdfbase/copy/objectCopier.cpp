@@ -1,5 +1,5 @@
-// The copier follows references with a work list and not by recursion, so objects may be nested in any depth.
-// An object that must differ from its original is copied in memory and changed there.
+// The copier follows references with a work list and not by recursion, so a chain of references may have any
+// length. An object that must differ from its original is copied in memory and changed there.
 
 #include "pdfbase/copy/objectCopier.h"
 
@@ -263,9 +263,9 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) 
     if (replacement != plan_.replacements.end()) {
         return replacement->second ? std::optional(reference.getReference()) : std::nullopt;
     }
-    // For the same reason, a reference isn't written when its number is higher than those of all objects in
-    // the source, and no new object has this number either. A reference that names no document doesn't come
-    // from the source, so it needs no such test.
+    // For the same reason, a reference isn't written when its number is higher than all numbers in the file
+    // from which the target was loaded, and no new object of the target has this number. A reference that
+    // names no document wasn't read from this file, so it needs no such test.
     const SourceState& own = target_.source;
     const unsigned highest = own.xrefEntries.empty() ? 0 : own.xrefEntries.rbegin()->first.number;
     const bool isKnown = !reference.getDoc() || reference.getNumber() <= highest ||

@@ -15,8 +15,8 @@ struct SavePlan;
 
 // Takes objects of other documents, with all that they need, into the file that is being written. The other
 // documents are only read. All objects must be added before the first object is written, because the writer
-// leaves out references that lead to no object. Each save has a copier of its own. The document remembers the
-// numbers of the copies, so every save uses the same numbers.
+// leaves out references that lead to no object. Each save has a copier of its own. The document that is saved
+// remembers the numbers of the copies, so all its saves use the same numbers.
 class ObjectCopier : public ReferenceNumbers {
 public:
     // How much is copied with an object. PAGE leaves out other parts of page trees. SINGLE_OBJECT leaves out
@@ -78,8 +78,8 @@ private:
     std::vector<Step> steps_;
     std::map<CopyKey, PDFSmartPtr<PDFObject>> replacements_;
     std::map<const PDFDocImpl*, PDFDocImpl*> equalDocuments_;
-    // Limit how many bytes are copied of the streams of each document, because the cross references may lead
-    // from many numbers to the same bytes.
+    // How many more bytes of streams may be copied from each document. Without this limit, the copy of a
+    // small file could fill the disk: its cross references may lead from many numbers to the same bytes.
     std::map<const PDFDocImpl*, UnpackingBudget> limits_;
 };
 

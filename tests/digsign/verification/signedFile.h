@@ -23,8 +23,9 @@ public:
     // Adds a field, and fills its hole with the result of `make`. `make` gets the signed bytes, and returns a
     // signature in DER.
     void sign(const std::function<std::string(const std::string&)>& make, const std::string& entries = usual);
-    // Fills the hole with a signature over these ranges, which become the /ByteRange. Bytes beyond the file's
-    // end count as zeros.
+    // Writes the numbers as the /ByteRange, and fills the hole with a signature over these ranges. Bytes
+    // beyond the file's end count as zeros. A range with a negative number counts as empty, and so does a
+    // range of more than 20 million bytes.
     void signRanges(const std::vector<long>& numbers);
     // Writes the last field again, with this signature dictionary in place of a reference to one.
     void replaceValue(const std::string& dictionary);

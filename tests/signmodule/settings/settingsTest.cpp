@@ -280,9 +280,9 @@ TEST_F(Settings, AreNeverLostToAFailure) {
         EXPECT_EQ(this->names(names), "default ");
         EXPECT_EQ(module.getDefaultCertFlag(false), 7U);
     }
-    // Somebody typed these passwords into the file. load() reads them like stored passwords, which have some
-    // padding in front of the text: the first two are too short, the third has no padding, and the fourth has
-    // too much.
+    // load() refuses these passwords, which somebody typed into the file. A stored password has some padding
+    // in front of the text. Read as stored passwords, the first two are too short, the third has no padding,
+    // and the fourth has too much.
     for (const std::string typed : {"5", "5812", "5a1234", "531234567890123456789012"}) {
         EXPECT_EQ(load("<wyn-config version='2'><output-settings><output-setting name='a' user-passwd='" +
                        typed + "'/></output-settings></wyn-config>"),
@@ -290,8 +290,7 @@ TEST_F(Settings, AreNeverLostToAFailure) {
             << typed;
     }
 
-    // A good file is put aside, too, when it is replaced after another file couldn't be loaded, or when
-    // nothing was loaded at all.
+    // save() puts a good file aside, too, when the module has loaded nothing, or when its last load failed.
     const std::string elsewhere = folder.file("other.xml");
     EXPECT_EQ(module.loadSetting(elsewhere.c_str()), WYN_ERROR_LOAD_SETTINGS);
     WynModuleImpl unloaded;
