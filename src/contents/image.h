@@ -11,13 +11,13 @@
 namespace PDF_Base {
 
 // A picture file as an object that is placed on pages like any other template. The object is made when the
-// picture is first placed, and is stored only once. The size and the colours are known before. Placing a
-// picture that could not be read throws a Failure that says why.
+// picture is first placed, and is stored only once. The size of the picture is known from the start. Placing
+// a picture that could not be read throws a Failure that says why.
 //
 // A picture with one transparent colour lets the page show through in every document. An alpha channel has
 // this effect only in a document of PDF 1.4 or later that isn't PDF/A-1. In all other documents, the picture
-// is shown on a white background. A new document counts as older than PDF 1.4 until PDFDocument::setVersion()
-// is called.
+// is shown on a white background. In a picture with 16 bits for each component, a transparent colour counts
+// as an alpha channel. A new document counts as older than PDF 1.4 until PDFDocument::setVersion() is called.
 class PDFCONTENT_EXPORT PDFImage : public PDFTemplate {
 public:
     PDFImage(PDFDocument* document, const char* path);

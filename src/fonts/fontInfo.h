@@ -26,8 +26,8 @@ enum FontType : int {
     STANDARD_FONT = 5,  // one of the 14 fonts that every PDF viewer has
 };
 
-// The results of opening a font. A number below 0 tells which style was taken because the wanted one is
-// missing.
+// The results of opening a font. A number below 0 means that bold or italic was wanted, but is missing. The
+// number tells which style was taken instead.
 enum CreateResult : int {
     FOUND = 0,
     ONLY_REGULAR = -5,
@@ -100,8 +100,8 @@ public:
     // to U+F0FF stand for the code in their last byte. There is no value when there is no such code, even if
     // the font has a glyph for the character.
     std::optional<std::uint8_t> FS_GetType1CharacterCode(char32_t character) const;
-    // Returns the character that a code of a single byte stands for, or 0 when windows-1252 has no character
-    // for the code. For Symbol and ZapfDingbats, returns the code itself.
+    // Returns the character that viewers show for a code of windows-1252, or 0 when they show none. For
+    // example, the no-break space is shown as a blank. For Symbol and ZapfDingbats, returns the code itself.
     char32_t characterOfCode(std::uint8_t code) const;
     // The code of a glyph in an embedded font with codes of two bytes: its CID when the font has CIDs, else
     // its index.

@@ -19,7 +19,8 @@ LxAttr* asAttribute(LxNode* node) {
     return node && node->isA(LxAttr::getStaticTypeID()) ? static_cast<LxAttr*>(node) : nullptr;
 }
 
-// Puts an attribute that a map has returned into an LxPtr, which takes over the reference that the map held.
+// `node` is an attribute that was just removed from its element, or null. The result takes over the reference
+// that the element held.
 LxPtr<LxAttr> takeAttribute(LxNode* node) {
     if (!node) {
         return nullptr;
@@ -30,7 +31,7 @@ LxPtr<LxAttr> takeAttribute(LxNode* node) {
 }
 
 // Copies an element with its attributes, but without its children. The copy gets the namespace
-// `namespaceUri`. Returns null when the document makes no such element.
+// `namespaceUri`. Returns null when the document's createElementNS() returns null.
 LxPtr<LxNode> copyElement(const LxElement& element, LxName namespaceUri) {
     LxPtr<LxElement> copy = element.LxNode::getOwnerDocument()->createElementNS(
         namespaceUri, element.getPrefix(), element.getLocalName());

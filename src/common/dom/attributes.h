@@ -20,8 +20,8 @@ private:
     LxNamedValue value_;
 };
 
-// An attribute that has a namespace, or only a prefix. When it has only a prefix, the namespace is looked up
-// in the declarations on the attribute's element and on the elements around this element.
+// An attribute that has a namespace, or only a prefix. When it has only a prefix, its namespace is the one
+// that this prefix stands for in the attribute's element.
 class AttrNS final : public Attr {
 public:
     TRELCOMMON_TYPE(AttrNS, LxAttr, 0x8EEE55FD)

@@ -6,8 +6,8 @@
 #include "common/dom/LxTreeIterator.h"
 #include "common/dom/elements.h"
 
-// The functions of a node that tell about the nodes around it: their order, its ancestors, and the namespaces
-// that are declared there.
+// Functions of LxNode that look at other nodes. For example, they find ancestors, compare positions in the
+// tree, and look up namespaces.
 namespace TrelCommon {
 
 using icu::UnicodeString;

@@ -19,7 +19,7 @@ struct SignatureRoom {
     // The size of the longest signature that fits into the hole, in bytes.
     std::size_t longestSignature() const { return hole < reserve ? 0 : (hole - reserve) / 2; }
 
-    // The number of zeros between the brackets that makes room for a signature of this size.
+    // Returns how many zeros to put between the brackets, so that a signature of this size fits.
     static std::size_t zerosFor(std::size_t bytes) {
         return std::max(SignatureRoom().hole, 2 * bytes + reserve) - 2;
     }

@@ -68,9 +68,9 @@ public:
     // Whether the store has the key and can open it.
     bool hasKey(const Fingerprint& fingerprint) const;
 
-    // A PKCS#1 v1.5 signature of a digest, as long as the key's modulus. `digestType` is libcrypto's NID; an
-    // unknown one means SHA-1. No value when there is no key, or when the digest doesn't have the length of
-    // its type.
+    // Returns a PKCS#1 v1.5 signature of a digest. The signature has the length of the key's modulus.
+    // `digestType` is libcrypto's NID; an unknown one means SHA-1. Returns no value when there is no key, or
+    // when the digest doesn't have the length of its type.
     std::optional<std::vector<unsigned char>> sign(const Fingerprint& fingerprint, int digestType,
                                                    std::span<const unsigned char> digest) const;
 

@@ -104,19 +104,20 @@ TEST(AppearanceBmp, CutsOutTheInkInItsColour) {
         std::string file;
         std::string expected;
     } cases[] = {
-        // Only dots with at least three neighbours count as ink. The corners have two, but the dots beside
-        // them count. So the box around the ink still has 4 x 4 dots. It is enlarged to fit into 10 x 8.
+        // The ink has 4 x 4 dots. A dot counts only when ink is on at least three of its four sides. So the
+        // four corners don't count, but the box around all other dots still has 4 x 4 dots. This box is
+        // enlarged to fit into 10 x 8.
         {"black", ink(0, 3, 2, 6, 5).file(), "000000 8x8" + solid(8, 8)},
         {"blue", ink(0x0000FF, 3, 2, 6, 5).file(), "0000ff 8x8" + solid(8, 8)},
         {"wider than high", ink(0xFF0000, 2, 3, 7, 5).file(), "ff0000 10x5" + solid(10, 5)},
-        {"a new header",
+        {"a header of 108 bytes",
          [] {
              Bmp it = ink(0, 3, 2, 6, 5);
              it.header = 108;
              return it.file();
          }(),
          "000000 8x8" + solid(8, 8)},
-        {"the newest header",
+        {"a header of 124 bytes",
          [] {
              Bmp it = ink(0, 3, 2, 6, 5);
              it.header = 124;
@@ -205,12 +206,12 @@ TEST(AppearanceBmp, RefusesWhatItCannotUse) {
         {"no whole header", good.file().substr(0, 53)},
         {"8 bits", changed([](Bmp& it) { it.bits = 8; })},
         {"compressed", changed([](Bmp& it) { it.compression = 1; })},
-        {"more announced than there", changed([](Bmp& it) { it.extraSize = 1; })},
-        {"a row too many", withNumber(22, 9)},
-        {"upside down", withNumber(22, static_cast<std::uint32_t>(-8))},
-        {"no width", withNumber(18, 0)},
-        {"enormous", withNumber(18, 0x7FFFFFFF)},
-        {"a size below that of the headers", withNumber(2, 53)},
+        {"the stated file size is larger than the file", changed([](Bmp& it) { it.extraSize = 1; })},
+        {"the stated height is larger than the number of rows", withNumber(22, 9)},
+        {"a negative height: the top row comes first", withNumber(22, static_cast<std::uint32_t>(-8))},
+        {"a width of 0", withNumber(18, 0)},
+        {"an enormous width", withNumber(18, 0x7FFFFFFF)},
+        {"the stated file size is smaller than the headers", withNumber(2, 53)},
         {"white paper", ink(white, 0, 0, 0, 0).file()},
         {"thin lines", ink(0, 2, 3, 8, 3).file()},
         {"two dots wide", ink(0, 0, 0, 1, 1, 2, 2).file()},
