@@ -4,9 +4,9 @@
 
 #include "cmaps/export.h"
 
-// The predefined CMaps of PDF. A CMap is for texts in a Chinese, Japanese or Korean font: it tells which
-// glyph a code in the text stands for, by the glyph's number in a character collection (CID). All data is in
-// the library, and any thread may call both functions.
+// The predefined CMaps of PDF. A CMap is for texts in a Chinese, Japanese or Korean font. It turns each code
+// in the text into a CID, which is the number of a glyph. All data is in the library, and any thread may call
+// both functions.
 
 struct pr_CMapInfo {
     std::int32_t id;  // the argument for pr_FindCid

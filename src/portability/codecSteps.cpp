@@ -7,8 +7,8 @@ namespace quillmark {
 
 namespace {
 
-// Whether the charset uses the UCS-2 codecs. In such texts, decodeCodeSets() replaces unwanted control
-// characters.
+// Whether the charset uses the UCS-2 codecs. decodeCodeSets() replaces unwanted control characters in texts
+// of such a charset.
 bool isUcs2(const CconvCharset& charset) {
     return charset.encodeRuleName.starts_with("constISO-10646-UCS-2") &&
            charset.decodeRuleName.starts_with("destISO-10646-UCS-2");

@@ -7,13 +7,15 @@
 
 // The parts that the codecs share. The function `run` of a CconvRule is a decoder or an encoder.
 //
-// A decoder is called with the status CCONV_READY or CCONV_SOURCE_CUT and with cleared character fields. It
-// takes one character at `sourceUsed` and sets the status to CCONV_DECODED. When there is no character, the
-// status becomes CCONV_DONE, CCONV_SOURCE_CUT or CCONV_SOURCE_INVALID.
+// A decoder is called with the status CCONV_READY or CCONV_SOURCE_CUT, and with 0 in the fields for the new
+// character, such as `codePoint`. It takes one character at `sourceUsed` and sets the status to
+// CCONV_DECODED. When there is no character, the status becomes CCONV_DONE, CCONV_SOURCE_CUT or
+// CCONV_SOURCE_INVALID.
 //
 // An encoder is called with CCONV_DECODED, or with CCONV_DEST_FULL when a code is still waiting. It sets the
-// status to CCONV_READY, CCONV_DEST_FULL or CCONV_UNMAPPABLE. At the end of the text, an encoder is called
-// with CCONV_TERMINATING, and sets the status to CCONV_DONE or CCONV_DEST_FULL.
+// status to CCONV_READY, CCONV_DEST_FULL or CCONV_UNMAPPABLE, or to CCONV_UNKNOWN_CHARSET when a table of the
+// charset is faulty. At the end of the text, an encoder is called with CCONV_TERMINATING, and sets the status
+// to CCONV_DONE or CCONV_DEST_FULL.
 
 struct CconvRule {
     const char* name;
@@ -56,8 +58,8 @@ inline void endDecoding(CconvContext& context, int status, std::int32_t position
     context.sourceUsed = position;
 }
 
-// Ends a decoder that has found a character. When `codePoint` is 0, it is derived from the code as soon as it
-// is needed.
+// Sets the result of a decoder that has found a character. `codePoint` may be 0: selectDestCode() then looks
+// it up by `mappedCode`, if it needs the code point.
 void deliver(CconvContext& context, std::int32_t position, const CodeSet& set, std::uint32_t rawCode,
              std::uint32_t mappedCode, std::uint32_t codePoint);
 
@@ -76,8 +78,8 @@ bool selectDestCode(CconvContext& context);
 using UnitWriter = bool (*)(CconvContext& context, std::uint32_t code, int width);
 bool writeCodeUnit(CconvContext& context, std::uint32_t code, int width);
 
-// Writes the chosen code, which can stand for a line end or for several codes. Returns false and writes
-// nothing when not everything can be written.
+// Writes `destCode`, which can hold several codes. When line ends are replaced, a CR is written as the line
+// end that the caller wants. Returns false and writes nothing when not everything can be written.
 bool putDestCode(CconvContext& context, UnitWriter writer = writeCodeUnit);
 
 // Takes the next `count` bytes of the destination. Returns their place. When fewer bytes are left, returns

@@ -1,5 +1,6 @@
-// How long this process takes to open a PKCS#12 file for the first time. The file's key derivation decides
-// that, and no program can sign faster. Prints milliseconds. For scripts/benchmark-signing.
+// Opens a PKCS#12 file once, and prints how many milliseconds this took. Every program that signs with such a
+// file needs this time, above all for making a key from the password. So scripts/benchmark-signing allows
+// WynCmd this time, and little more.
 
 #include <openssl/pkcs12.h>
 

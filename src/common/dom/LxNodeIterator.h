@@ -11,8 +11,8 @@ class TRELCOMMON_EXPORT LxNodeIterator {
 public:
     LxNodeIterator() = default;
     explicit LxNodeIterator(const LxNodeIterable* collection);
-    // Goes through the nodes below `node`, in the order of the document. Begins with the node that follows
-    // `start`, which may be a child of `start`. When `start` is null, begins with the first node.
+    // Goes through the nodes below `node`, in the order of the document. Begins with the node after `start`.
+    // When `start` has children, this is its first child. When `start` is null, begins with the first node.
     LxNodeIterator(const LxNode* node, LxNode* start);
 
     LxNode* nextNode();  // null at the end

@@ -20,8 +20,8 @@ PDFGUARD_EXPORT PDF_Base::DocumentKey keyOf(const unsigned char* password, unsig
 
 // Opens a document from a stream or path. Returns null when the document can't be opened, for example because
 // there is no such file. When the document only needs another password, the result isn't null, because it can
-// still tell the password state. Throws a B_PlexaErr when the source is too short for a document, or when
-// reading fails before the cross references are found.
+// still tell the password state. Throws a B_PlexaErr when the source has the header of a PDF file but is too
+// short for a document, or when reading fails before the cross references are found.
 template <typename Input>
 std::shared_ptr<PDF_Base::OpenedDocument> openSource(Input& input, const PDF_Base::DocumentKey& key,
                                                      PDF_Base::OpenedFor use,
@@ -38,24 +38,25 @@ PDFGUARD_EXPORT PdfCommon::ScreenInfoTD screenInfoOf(const PDF_Base::OpenedDocum
                                                      std::int32_t page);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD securityOf(PDF_Base::PDFDocument& document);
 
-// Conversions between the two records of protection. EncryptionTD names the rights that are denied. The
-// result of requestFor() has a complete value of /P as permissions, and not only the bits of the granted
-// rights. So set `arePermissionsReady` when you give this result to protectionFor().
+// Conversions between the two records of protection. EncryptionTD names the rights that are denied, and
+// EncryptOptionTD has the bits of those that are granted.
 PDFGUARD_EXPORT PdfCommon::EncryptionTD encryptionOf(const PdfCommon::EncryptOptionTD& security);
 PDFGUARD_EXPORT PdfCommon::EncryptOptionTD requestFor(const PdfCommon::EncryptionTD& encryption);
 
+// Set `arePermissionsReady` for a request that requestFor() has made: its permissions are already a complete
+// value of /P, and not only the bits of the granted rights.
 PDFGUARD_EXPORT PdfCommon::Protection protectionFor(const PdfCommon::EncryptOptionTD& request,
                                                     bool arePermissionsReady = false);
 // When the request asks to keep passwords of the document, copies these passwords into the request. Returns
-// false when a password can't be kept: the owner's password isn't known, or the document has no passwords
-// because it is encrypted for certificates. The second case is no failure when the output gets recipients of
-// its own.
+// false when it asks for the owner's password, but this password isn't known. Also returns false when the
+// document has no passwords because it is encrypted for certificates, unless the request is for recipients.
 PDFGUARD_EXPORT bool keepPasswords(PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
 
 // Whether the request asks to keep a password of the document. A request for recipients never does.
 bool asksToKeepPasswords(const PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document);
-// The protection for a document that is written anew. A request to keep a password of the document also keeps
-// the rest of its protection. Returns nothing when keepPasswords() returns false.
+// The protection for a document that is written anew. When the request asks to keep a password of the
+// document, the output also keeps the document's rights and cipher, whatever the request says about them.
+// Returns nothing when the password can't be kept.
 PDFGUARD_EXPORT std::optional<PdfCommon::Protection> protectionForRewriting(
     const PdfCommon::EncryptOptionTD& request, PDF_Base::PDFDocument& document,
     bool arePermissionsReady = false);

@@ -129,7 +129,8 @@ TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
     PDFDocument used;
     used.setWriteOutlineType(1);
     EXPECT_TRUE(used.addPage(a.document.getPage(1)));
-    // The article thread has this title. The bookmark with the same title is left out.
+    // Only the article thread still has the title "A". The bookmark with this title leads to page 3, which
+    // wasn't added, so it is left out.
     EXPECT_EQ(countOf(saved(used, false), "/Title (A)"), 1);
 }
 
@@ -252,7 +253,7 @@ TEST(Merging, EditedPageListsKeepTheirOrder) {
             }
             if (step % 60 == 59) {
                 const std::string bytes = saved(target, false);
-                wordsOf(bytes);  // fails when the file isn't clean
+                wordsOf(bytes);  // fails when qpdf finds a fault in the file
                 EXPECT_EQ(shownBy(bytes), list) << seed << " " << step;
             }
         }
@@ -553,8 +554,8 @@ TEST(Merging, HiddenLayersStayHidden) {
     }
 }
 
-// Each row says for which use of the document some layers are switched by themselves. Rows may share the
-// object that lists the layers.
+// Viewers can show or hide layers on their own, for example when the document is printed. Each row of the
+// list /AS names the layers for one such occasion. Several rows may refer to the same array of layers.
 TEST(Merging, RowsThatShareTheirLayers) {
     PdfBuilder pdf = textPages("A", 1);
     pdf.objects[3].insert(2, "/Resources<</Font<</F 50 0 R>>/Properties<</L 90 0 R>>>>");
@@ -632,7 +633,7 @@ TEST(Merging, OutputIntentsDontFillTheMemory) {
 }
 
 // Attached files belong to no page, so they come along with any page. No two of them get the same file name,
-// or the same name in the list.
+// or the same name in /EmbeddedFiles.
 TEST(Merging, AttachedFilesComeAlong) {
     const auto fileWith = [](const std::string& content, const std::string& other) {
         PdfBuilder pdf = textPages("A", 2);

@@ -11,7 +11,7 @@
 #include "support/testPki.h"
 #include "support/userStores.h"
 
-// A profile with "DATE" in place of each date.
+// The text that Documents::profile() has returned, with "DATE" in place of each date.
 std::string withoutDates(std::string profile);
 
 // The outcome of an operation: its code and its output.
@@ -42,7 +42,8 @@ struct SigningJob {
     bool hasCertificate = true;
 };
 
-// A module whose user trusts TestPki::root() and has the intermediate certificate in a store.
+// For tests that sign and verify documents with `module`. The user trusts TestPki::root(), and has the
+// certificate of TestPki::intermediate() in a store.
 class Documents : public testing::Test {
 protected:
     Documents();
