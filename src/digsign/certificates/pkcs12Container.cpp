@@ -65,8 +65,8 @@ std::u16string entryOf(const X509* certificate, int type) {
     return quillmark::lastTextOf(X509_get_subject_name(certificate), type);
 }
 
-// Whether the name in `mailbox` is an e-mail address of `owner`: certificates for mail may give an address in
-// place of their owner's name.
+// Whether the owner's name in the certificate `mailbox` is an e-mail address that the certificate `owner`
+// states. Certificates for mail may give an address in place of their owner's name.
 bool isReachedAs(X509* owner, const X509* mailbox) {
     std::string name;
     PDF_Base::ownerName(reinterpret_cast<CryptoHandle>(mailbox)).toUTF8String(name);
@@ -124,10 +124,12 @@ bool hasCertified(X509* authority, X509* certificate, const std::vector<quillmar
 }
 
 // Returns the key that signs. One person may have several keys: some authorities give out separate keys for
-// encryption, logging in and signatures, and a backup also holds former keys. The first key signs, unless a
-// better one belongs to the same person. The key of an authority doesn't count beside the keys of people whom
-// it has certified. When the keys belong to several people, nothing is returned, because otherwise the wrong
-// person might sign.
+// encryption, logging in and signatures, and a backup also holds former keys.
+//
+// When some of the keys may sign documents, the other keys don't count. The key of an authority doesn't count
+// beside the keys of people whom it has certified. Of the keys that count, the first one signs, unless a
+// better one belongs to the same person. When the keys that count belong to several people, nothing is
+// returned, because otherwise the wrong person might sign.
 std::optional<Signer> signerAmong(std::vector<Signer> signers,
                                   const std::vector<quillmark::X509Owner>& certificates) {
     const auto cannotSign = [](const Signer& signer) { return !maySign(*signer.certificate); };

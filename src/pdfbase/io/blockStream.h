@@ -11,8 +11,9 @@
 namespace PDF_Base {
 
 // A simple memory stream in blocks: each byte is read and written directly at its position, without the get
-// and put areas of other stream buffers. The constructor copies the whole source. A seek of both positions
-// at once moves neither of them; it only returns the position that they would get.
+// and put areas of other stream buffers. The constructor copies the source from its current position to its
+// end. A seek of both positions at once moves neither of them; it only returns the position that they would
+// get.
 class PDFCORE_EXPORT MemStrStreamBuf : public std::streambuf {
 public:
     MemStrStreamBuf(std::istream* source, int blockSize);

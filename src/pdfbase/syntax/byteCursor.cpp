@@ -58,9 +58,8 @@ void ByteCursor::seek(std::int64_t position) {
     }
 }
 
-// A word that lies across the end of a window may be missed when a part of the same word stands directly in
-// front of it, as in "aaab" for the word "aab". Search only for words such as "endstream", where this hardly
-// ever happens.
+// Where one window ends and the next begins, a word may be missed when a part of the same word stands
+// directly in front of it, as in "aaab" for the word "aab".
 bool ByteCursor::skipBehind(std::string_view word, std::int64_t limit) {
     std::size_t matched = 0;
     while (matched < word.size() && position() < limit && peek() != atEnd) {

@@ -62,7 +62,9 @@ public:
             ++next_;
         }
     }
-    // Steps behind the next place where `word` stands. Returns false when `limit` or the end comes first.
+    // Steps behind the next place where `word` stands. Returns false when `limit` or the end comes first. A
+    // word may be missed when a part of the same word stands directly in front of it, such as "aab" in
+    // "aaab". With words such as "endstream", this hardly ever happens.
     bool skipBehind(std::string_view word, std::int64_t limit = std::numeric_limits<std::int64_t>::max());
 
     std::int64_t position() const { return windowStart_ + (next_ - begin_); }

@@ -25,7 +25,9 @@ struct SignatureFieldReport {
     // that can be read.
     int version = 0;
     State state = UNSIGNED;
-    int permission = 0;  // what a certification permits, 1 to 3; 0 for an ordinary signature
+    // The changes that a certified document still permits: 1 none, 2 filling in and signing, 3 annotations as
+    // well. It is 0 for an ordinary signature.
+    int permission = 0;
 
     // Only examine() finds out the verdicts and names below.
     WynVerifyResult signature = WYN_VERIFY_NONE;

@@ -24,7 +24,8 @@ public:
     WynVerifyResult timeStamp();
     WynCertResult certificate();
     WynCertResult timeStampCertificate();
-    // The four verdicts together: the first bad verdict decides. A good document time stamp gives
+    // The four verdicts together. The first bad verdict decides, in this order: the signature, its
+    // certificate, the time stamp, the time stamp's certificate. A good document time stamp gives
     // WYN_VERIFY_NONE, because no person has signed.
     WynVerifyResult all();
 

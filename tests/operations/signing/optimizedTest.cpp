@@ -44,16 +44,16 @@ TEST(OptimizedSigning, IsAcceptedByOtherReaders) {
         Signing how = {};
         const char* opensWith = "";
     } cases[] = {
-        {"table", table},
+        {"cross-reference table", table},
         {"object streams", small.build(PdfBuilder::OBJECT_STREAMS)},
-        {"hybrid", small.build(PdfBuilder::HYBRID)},
+        {"cross-reference table and object stream", small.build(PdfBuilder::HYBRID)},
         {"many pages", PdfBuilder::withPages(400).build()},
         {"optimised already", throughQpdf(table, {"--linearize"})},
-        {"bytes in front", preamble.build()},
+        {"bytes in front of the header", preamble.build()},
         {"certified", table, {.certify = 0}},
         {"RC4", table, {.settings = optimized("user", "owner")}, "user"},
         {"AES", newer.build(), {.settings = optimized("user")}, "user"},
-        {"AES, bytes in front and only an owner password",
+        {"AES, bytes in front of the header, only an owner password",
          "In front\n" + newer.build(),
          {.settings = optimized("", "owner")}},
         {"protected source",

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-// The codes of ITU-T T.4 and T.6, for reading and for writing.
+// The codes of fax data (Group 3 and Group 4), for reading and for writing.
 namespace PDF_Base::fax {
 
 struct Code {
@@ -189,8 +189,9 @@ inline constexpr std::array<std::array<Code, runCodes>, 2> runCodesOf = {detail:
                                                                          detail::codesOf(detail::black)};
 inline constexpr std::array<Code, NO_MODE> modeCodes = detail::codesOf(detail::modes);
 
-// lookupOf() makes a table for reading codes. The next `Bits` bits of the data are the index. The element
-// tells which code these bits begin with. `length` is 0 when they begin with no code.
+// lookupOf() makes a table for reading codes. To find the next code, take the next `Bits` bits of the data as
+// a number, and look at the element with this number. `index` is the place of the code in `codes`, and
+// `length` says how many bits the code has. `length` is 0 when the data doesn't go on with a code.
 struct Found {
     std::uint8_t index = NO_MODE;
     std::uint8_t length = 0;
