@@ -18,8 +18,8 @@
 #include <cstring>
 #include <system_error>
 
-// The warning is about vectors that are passed between functions made for different processors. That never
-// happens here, because all functions that take vectors are inlined.
+// The warning is about vectors that are passed by value between functions made for different processors. That
+// never happens here, because all functions that take or return vectors by value are inlined.
 #pragma GCC diagnostic ignored "-Wpsabi"
 
 namespace quillmark {

@@ -35,8 +35,8 @@ public:
     virtual LxElement* getDocumentElement() const;  // null when there is none
 
     // A new node has no parent. Derived classes may override these functions to make nodes of their own
-    // classes. A document that is being loaded calls createElementNS() for each element. When the result is
-    // null, the element is left out with all that it contains.
+    // classes. A document that is being loaded calls createElementNS(namespaceUri, prefix, localName) for
+    // each element. When the result is null, the element is left out with all that it contains.
     virtual LxPtr<LxElement> createElement(LxName qualifiedName);
     virtual LxPtr<LxElement> createElementNS(LxName namespaceUri, LxName prefix, LxName localName);
     virtual LxPtr<LxElement> createElementNS(LxName namespaceUri, LxName qualifiedName);
@@ -50,7 +50,8 @@ public:
     // use it.
     virtual LxPtr<LxNode> createTextNodeElement(const UnicodeString& text, LxNode* parent);
 
-    // The two addresses of the document. Each function returns the other address when its own is empty.
+    // getBaseUri() returns the address that setBaseUri() has set. getDocumentUri() returns the address from
+    // which the document was loaded. When one of these addresses is empty, both functions return the other.
     const UnicodeString& getBaseUri() const { return baseUri_.isEmpty() ? documentUri_ : baseUri_; }
     const UnicodeString& getDocumentUri() const { return documentUri_.isEmpty() ? baseUri_ : documentUri_; }
     void setBaseUri(const UnicodeString& uri) { baseUri_ = uri; }

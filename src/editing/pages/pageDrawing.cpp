@@ -85,7 +85,8 @@ void placeLine(PDFContentByte& writer, const Rectangle& box, int degrees, float 
     }
 }
 
-// Writes the numbers of a line into a drawing that nobody sees. Returns false when one of them isn't finite.
+// Writes the spacing and the position of a line into a drawing that nobody sees. Returns false when one of
+// these numbers isn't finite.
 bool canPlaceLine(const Rectangle& box, const CFontInfo& font, int degrees) {
     PDF_Base::DrawnForm trial(nullptr);
     try {

@@ -1,5 +1,5 @@
-// Properties that differ from /Info are removed first, also those with names that older programs used. Then
-// missing properties are added.
+// How the entries of /Info get into the XMP metadata: a property of the metadata that differs from its entry
+// in /Info is removed, also when it has a name that older programs used. Then missing properties are added.
 
 #include "pdfbase/document/informationMetadata.h"
 
