@@ -15,14 +15,14 @@ namespace PDF_Base {
 
 class PDFContentByte;
 
-// Makes a font that is embedded; null when no font is found. PDFDocument::createFont() alone may return the
-// same font without embedding, if somebody has asked for that before.
+// Makes a font that is embedded; null when no font is found. PDFDocument::createFont() alone may return a
+// font that isn't embedded, because it returns the font of an earlier call again.
 PDFCONTENT_EXPORT Font* embeddedFont(PDFDocument& document, const char16_t* family, int weight, bool italic);
 
-// Finds a font for each character: the first font that has the character among the wanted family, the user's
-// usual font, any installed font that may be embedded, and Helvetica. When no font has the character, its
-// plain form is shown, such as "1" for a circled 1. Without a plain form, "?" is shown. A document gets only
-// the fonts in which its text is shown.
+// Finds a font for each character. The wanted family is tried first, then the user's usual font, then the
+// installed fonts that may be embedded, and at last Helvetica. When no font has the character, its plain form
+// is shown, such as "1" for a circled 1. Without a plain form, "?" is shown. A document gets only the fonts
+// in which its text is shown.
 class PDFCONTENT_EXPORT TextFonts {
 public:
     // A weight below 600 becomes the regular weight, because light faces are hard to read in a small field

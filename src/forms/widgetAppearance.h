@@ -52,8 +52,8 @@ enum class Alignment { LEFT, CENTRED, RIGHT };
 void drawText(PDF_Base::PDFContentByte& canvas, const PDF_Base::PL_ColorTD& color, TextFonts& fonts,
               const Box& box, const TextBlock& text, float top, Alignment alignment);
 
-// The contents of a visible signature, in the order in which they are drawn. All texts have gone through
-// shownText().
+// The contents of a visible signature, in the order in which they are drawn. All texts must be results of
+// shownText(), which leaves out invisible characters.
 struct WidgetAppearance : WidgetFrame {
     bool hasPen = false;
     // The left half shows the graphic, or the name when there is no graphic. The right half shows the lines.

@@ -41,7 +41,7 @@ public:
     };
     void addCharset(const std::string& name, const std::string& routine, const std::vector<Set>& sets);
 
-    // Writes the text as UTF-16, with a byte order mark and a declaration in the first line.
+    // Writes the text as UTF-16, with a byte order mark and an XML declaration in the first line.
     void write(const std::string& file, const std::string& text);
 
     std::string file(const std::string& name) const { return folder_.file(name); }

@@ -15,8 +15,8 @@ ToolResult runTool(const std::vector<std::string>& arguments, const std::string&
                    std::chrono::seconds limit = std::chrono::seconds(60));
 
 // A program that runs beside the test, typically a server on 127.0.0.1. The constructor waits until `port`
-// accepts a connection (0: does not wait) and throws when the program ends or the time limit passes first.
-// The destructor ends exactly this process.
+// accepts a connection. It throws when the program ends or the time limit passes before that. When `port` is
+// 0, the constructor doesn't wait. The destructor ends exactly this process.
 class BackgroundTool {
 public:
     BackgroundTool(const std::vector<std::string>& arguments, int port,

@@ -6,7 +6,8 @@
 
 namespace quillmark::setting {
 
-// What the command line asks for. Positions count from 0; -1 means the setting that is selected in the file.
+// What the command line asks for. The three positions tell which setting of a list to show, from 0. The
+// position -1 stands for the setting that is selected in the settings file.
 struct StartOptions {
     std::uint32_t owner = 0;        // a window of another program; 0 is none
     std::string settingsFile = {};  // empty: the user's own

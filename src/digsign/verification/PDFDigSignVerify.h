@@ -67,7 +67,8 @@ public:
     bool getHasTimeStamp() const;
     // Returns 0 when the time stamp is valid, 1 when it isn't valid or wasn't made by a time-stamping
     // authority, 2 when it was made for another signature, and 3 when it could not be checked or there is
-    // none. When only the PFU library can check the time stamp and this library is missing, the result is 1.
+    // none. The result is also 1 when the signature says that its time stamp comes from the PFU service, and
+    // the library of this service is missing.
     [[nodiscard]] int verifyTimeStamp() const;
     [[nodiscard]] bool getTimeStampToken(std::ostream& out) const;
     std::string getTimeStampDate() const;

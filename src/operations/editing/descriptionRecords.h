@@ -68,8 +68,8 @@ struct qm_AnnotInfo : qm_LinkInfo {
     // be read.
     bool read(PDF_Base::CAnnotsOperation& operation);
     bool write(PDF_Base::CAnnotsOperation& operation);
-    // Sets the file to attach. The attached file gets its name from the path, unless it has another name
-    // already.
+    // Sets the file to attach. The attached file gets its name from the path. A name that it already has
+    // stays, unless that name came from the path of an earlier call.
     void attach(const CallerPath& path);
 
     // These members tell to which annotation the record belongs. `operation` leads to it in the open
