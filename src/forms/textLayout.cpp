@@ -268,7 +268,7 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
             return *compromise;
         }
         if (compromise && lineWidth(size) < widest) {
-            continue;  // words would be broken in this size, too
+            continue;  // a word would be broken in this size
         }
         TextBlock block{{}, size, isTall};
         const Wrapped text = wrapped(block);

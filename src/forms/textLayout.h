@@ -46,7 +46,8 @@ struct FontSizes {
 TextBlock fitText(const std::vector<icu::UnicodeString>& paragraphs, TextFonts& fonts, float width,
                   float height, FontSizes sizes);
 
-// The text in one line, whatever its width. A text that has only blanks gives no line.
+// The text in one line, whatever its width. A text that has only blanks gives no line. Ignore `isCut` in the
+// result: it can be true although nothing is missing.
 TextBlock inOneLine(const icu::UnicodeString& text, TextFonts& fonts, float size);
 
 }  // namespace PDF_Acroform

@@ -101,8 +101,8 @@ void decodeCharacter(CconvContext& context) {
     context.rawCode = context.mappedCode = context.codePoint = context.destCode = 0;
     context.destCodeWidth = context.destMultiLength = 0;
     context.decoder->run(context);
-    // At the end of a piece the last character is remembered: it may be the CR of a CR LF, whose LF begins
-    // the next piece.
+    // The caller may give the source in pieces. At the end of a piece, the last character is remembered: it
+    // may be the CR of a CR LF, whose LF begins the next piece.
     if (context.status == CCONV_DONE || context.status == CCONV_SOURCE_CUT) {
         context.rawCode = rawCode;
         context.prevRawCode = prevRawCode;

@@ -16,7 +16,8 @@ using namespace QMPlexaCP;
 
 namespace {
 
-// Builds the source in a process of its own, so that its memory doesn't count as memory for signing.
+// Writes the document to sign. A process of its own builds the document, so that the memory for this doesn't
+// count as memory for signing.
 template <typename Build>
 void write(const std::string& path, Build build) {
     const pid_t child = fork();

@@ -1,4 +1,5 @@
-// Where a process finds its charset tables. Each case is a process of its own with a copy of the libraries.
+// Where a process finds its charset tables. Each case starts a new process. The processes use a copy of the
+// libraries, so that the test can put tables beside them.
 
 #include <gtest/gtest.h>
 

@@ -7,8 +7,9 @@ namespace PDF_Base {
 // The border of an annotation, which a file states in up to two ways: the dictionary /BS, which newer viewers
 // prefer, and the array /Border.
 
-// Stores the border of the annotation in `data`, together with the bits of `data.mask` for borders. When the
-// annotation has neither entry, `data` doesn't change.
+// Reads the border from /BS, or from /Border when there is no /BS. Stores the border in `data`, and sets the
+// bit of this entry in `data.mask`. A /BS that states no border sets no bit, such as one that has only a
+// width of 0. When the annotation has neither entry, `data` doesn't change.
 void readBorder(const PDFAnnotation& annotation, AnnotBaseData& data);
 
 // Writes the border, even when the annotation has the same border already.

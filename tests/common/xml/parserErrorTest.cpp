@@ -214,7 +214,7 @@ TEST(XmlParserErrors, AreThrownOrReported) {
 
         std::string first = reported.errors.substr(0, reported.errors.find('\n'));
         if (first.starts_with("77")) {
-            // A warning that is thrown has the code of an error.
+            // 7709 and 7710 are warnings. When the parser throws them, they have the codes 6173 and 6174.
             first.replace(0, 4, first.starts_with("7709") ? "6173" : "6174");
         }
         EXPECT_EQ(listEvents(expected.document).errors, first + "\n" + expected.position);
