@@ -16,8 +16,7 @@ struct CmapRange {
     std::int32_t firstCid;
 };
 
-// A CMap as it was in one generation: see `group` of pr_FindCmap() in cmapLookup.h. The id of a record is its
-// position in the table.
+// One version of a CMap. The id of a record is its position in the table.
 struct CmapRecord {
     std::string_view ordering;
     int supplement;
@@ -27,12 +26,13 @@ struct CmapRecord {
     std::size_t rangeCount;
 };
 
+// The generations of the CMaps, the oldest first. A CMap may have a new version in each generation.
 inline constexpr std::array<int, 4> cmapGroups = {1, 2, 4, 8};
 inline constexpr int noCmap = -1;
 
 struct CmapName {
     std::string_view name;
-    std::array<int, cmapGroups.size()> ids;  // for each group the id of a record, or noCmap
+    std::array<int, cmapGroups.size()> ids;  // for each generation the id of a record, or noCmap
 };
 
 }  // namespace quillmark

@@ -138,7 +138,7 @@ struct Mask {
 std::array<Mask, 4> readMasks(ByteView file, const Header& header) {
     std::array<Mask, 4> masks = header.bits == 16 ? std::array<Mask, 4>{Mask{0x7C00}, {0x3E0}, {0x1F}, {}}
                                                   : std::array<Mask, 4>{Mask{0xFF0000}, {0xFF00}, {0xFF}, {}};
-    // The masks follow the old header. Newer headers are longer and have the masks at the same place.
+    // The masks stand behind a header of 40 bytes. Longer headers contain the masks, at the same place.
     constexpr std::size_t start = fileHeaderSize + 40;
     if (header.compression != PLAIN) {
         for (std::size_t i = 0; i < 3; ++i) {

@@ -48,7 +48,7 @@ struct CconvCharset {
     std::uint32_t id = 0;
     std::string encodeRuleName;
     std::string decodeRuleName;
-    std::vector<quillmark::CodeSet*> codeSets;                  // the user-defined set is the last one
+    std::vector<quillmark::CodeSet*> codeSets;                  // a user-defined set is always the last one
     std::vector<quillmark::DifferenceTables> differenceTables;  // one list for each of the other sets
     const quillmark::CharsetRegistry* registry = nullptr;
 

@@ -105,8 +105,8 @@ int CrossReferenceReader::read() {
     return result;
 }
 
-// Goes to a section, whose position counts from the header. Before that, subtracts the bytes that were read
-// of the last section from the limit for reading.
+// Moves the cursor to the section at `position`, which counts from the header. First, the number of bytes
+// that were read for the previous section is subtracted from the limit for reading.
 void CrossReferenceReader::goToSection(std::int64_t position) {
     std::vector<std::int64_t>& sections = document_.source.sectionPositions;
     reading_.take(sections.empty() ? 0 : cursor_.position() - sections.back());

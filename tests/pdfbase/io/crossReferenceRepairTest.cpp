@@ -92,11 +92,11 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
         std::string file;
         long width;
     } cases[] = {
-        {"number behind startxref", start(table), 200},
+        {"wrong number behind startxref", start(table), 200},
         {"cut before the table", table.substr(0, table.rfind("xref\n0")), 200},
         {"no trailer dictionary", replaced(table, "trailer", "trailing"), 200},
-        {"header further down", start(shifted), 200},
-        {"page tree elsewhere", swapped.build(), 200},
+        {"text in front of the header", start(shifted), 200},
+        {"wrong offset of the page tree", swapped.build(), 200},
         {"two revisions", start(updated), 300},
         {"object streams", start(compressed), 200},
         {"hybrid", start(hybrid), 200},
@@ -174,7 +174,8 @@ TEST(CrossReferenceRepair, FindsSingleObjects) {
     }
 }
 
-// The newest cross references have no field for the kind of a row, because all their objects are in the file.
+// The newest cross references have no field for the kind of a row, because none of their objects is in an
+// object stream.
 TEST(CrossReferenceRepair, FindsAnObjectOfAnObjectStream) {
     const std::string file = twoPages().build(PdfBuilder::OBJECT_STREAMS);
     const std::string previous = file.substr(file.rfind("startxref\n") + 10);
@@ -218,8 +219,8 @@ TEST(CrossReferenceRepair, LeavesOthersAlone) {
     } cases[] = {
         {"good", good},
         {"empty", ""},
-        {"nothing damaged for readers who undo escapes", replaced(good, "/Root", "/#52oot")},
-        {"no PDF", std::string(20000, '\n') + good},
+        {"undamaged, with an escape in the name /Root", replaced(good, "/Root", "/#52oot")},
+        {"header too far from the start", std::string(20000, '\n') + good},
         {"header alone", "%PDF-1.4\n" + std::string(500, ' ')},
         {"no pages", replaced(replaced(good, "/Kids", "/Kidz"), "startxref", "startxxxx")},
         {"object streams under a password",

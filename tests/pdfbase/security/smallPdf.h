@@ -32,5 +32,5 @@ inline const std::string sampleTitle = "A title (with brackets)";
 inline const std::string sampleContents = "0.5 g 10 10 50 50 re f";
 inline const std::string sampleMetadata = "<x:xmpmeta xmlns:x='adobe:ns:meta/'>plain words</x:xmpmeta>";
 
-// Checks that the title, the page's contents and the metadata of the sample are right after decryption.
+// Decrypts the file, and checks that it has the title, the page's contents and the metadata of samplePdf().
 void expectReadable(const SmallPdf& stored, const PDF_Base::PDFEncrypt& security);

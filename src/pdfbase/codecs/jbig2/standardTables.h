@@ -5,7 +5,7 @@
 
 namespace jbig2 {
 
-// The tables B.1 to B.15 of ITU-T T.88, by their numbers from 1 on.
+// The standard Huffman tables of JBIG2. They have the numbers 1 to 15.
 const SharedTable& standardTable(int number);
 PDFCORE_EXPORT std::span<const HuffmanLine> standardLines(int number);
 
