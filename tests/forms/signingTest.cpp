@@ -64,7 +64,8 @@ TEST(Signing, SecondSignatureKeepsTheFirst) {
     expectClean(twice);
 }
 
-// In a document with a form, Chromium draws comments with the fonts of the form, or not at all.
+// In a document with a form, Chromium draws comments with the fonts of the form. When the form has no fonts,
+// Chromium doesn't draw the comments.
 TEST(Signing, CommentsFindTheFontsOfTheForm) {
     for (const char* const form : {"", "/AcroForm<</Fields[]>>"}) {
         PdfBuilder pdf = PdfBuilder::withPages(1);
@@ -77,7 +78,8 @@ TEST(Signing, CommentsFindTheFontsOfTheForm) {
     }
 }
 
-// An object may have more than one use, and a form may lack what its fields need.
+// Signing changes the first page's list of annotations, and the form's fields and fonts. The second page must
+// look as before, even when it uses the same objects, or has a text field without a font.
 TEST(Signing, ChangesNothingElseThatPeopleSee) {
     const std::string text = "<</Subtype/Widget/FT/Tx/T(text)/V(secret)/Rect[10 10 190 90]/P 5 0 R";
     const std::string page = "<</Type/Page/Parent 2 0 R/Contents 6 0 R";
@@ -86,21 +88,21 @@ TEST(Signing, ChangesNothingElseThatPeopleSee) {
         const char* what;
         std::map<int, std::string> objects;
     } cases[] = {
-        {"comments of two pages",
+        {"both pages have the same list of annotations",
          {{3, "<</Type/Page/Parent 2 0 R/Annots 9 0 R>>"}, {5, page + "/Annots 9 0 R>>"}, {9, "[]"}}},
-        {"fields that are contents",
+        {"the list of fields is also the contents of page 2",
          {{1, catalog + "<</Fields 9 0 R>>>>"},
           {5, "<</Type/Page/Parent 2 0 R/Contents 9 0 R>>"},
           {9, "[6 0 R]"}}},
-        {"fonts of the form and a page",
+        {"the form and page 2 have the same fonts",
          {{1, catalog + "<</Fields[]/DR 9 0 R>>>>"},
           {5, page + "/Resources 9 0 R>>"},
           {6, streamObject("", "BT /Helv 24 Tf 10 50 Td (secret) Tj ET")},
           {9, "<</Font 10 0 R>>"},
           {10, "<<>>"}}},
-        {"a text without style",
+        {"a text field without /DA",
          {{1, catalog + "<</Fields[9 0 R]>>>>"}, {5, page + "/Annots[9 0 R]>>"}, {9, text + ">>"}}},
-        {"a text whose style names no font",
+        {"a text field whose /DA names no font",
          {{1, catalog + "<</Fields[9 0 R]>>>>"}, {5, page + "/Annots[9 0 R]>>"}, {9, text + "/DA(0 g)>>"}}},
     };
     for (const auto& [what, objects] : cases) {

@@ -43,9 +43,9 @@ public:
     // setOutlineTD() writes how the bookmark looks and where it leads.
     void getOutlineTD(OutlineTD& record) const;
     bool setOutlineTD(const OutlineTD& record);
-    // setOLCommTD() changes only how the bookmark looks. setOL_DestTD() changes only the place on a page to
-    // which the bookmark leads. When the bookmark has another action than going to a page, setOL_DestTD()
-    // does nothing.
+    // setOLCommTD() changes only how the bookmark looks. setOL_DestTD() changes only the destination: the
+    // page and the place on it. It does nothing when the bookmark has an action without a destination, such
+    // as opening a web page.
     void setOLCommTD(const OLCommTD& common);
     void setOL_DestTD(const DestAnnot& destination);
 

@@ -82,10 +82,13 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
 }
 
 // Tries the password in PDFDocEncoding first, then its bytes unchanged: some programs protect documents with
-// the unchanged bytes, and some callers have a password that isn't text. When neither fits, only the part in
-// front of the first zero or `passwordMark` is tried. Some callers pass a whole buffer, in which a zero ends
-// the password. `passwordMark` stands in passwords with letters that the narrow encoding lacks. The part in
-// front of it has substitutes for these letters, and some documents are protected with the substitutes.
+// the unchanged bytes, and some callers have a password that isn't text. When neither fits, the password may
+// be too long, for one of two reasons:
+// - The caller passed a whole buffer, in which a zero ends the password.
+// - The caller's encoding lacks some letters of the password. Then `password` has three parts: the password
+//   with substitutes for these letters, `passwordMark`, and the whole password in UTF-8. Some documents are
+//   protected with the first part.
+// So the part in front of the first zero or `passwordMark` is tried, too.
 void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     const auto isWrong = [&security] {
         return security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER;
