@@ -20,7 +20,8 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// The word "none" asks for nothing, but it can also be somebody's password or the name of a file.
+// The value "none" asks for nothing when it is one of the words that the option offers. For other options, it
+// can be a password or the name of a file.
 bool asksForNothing(const Option& option, std::string_view value) {
     return value == "none" && (!option.choices.empty() || option.syntax.starts_with(" <none/"));
 }
@@ -135,8 +136,9 @@ int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool is
     return 0;
 }
 
-// Puts the typed bytes into the field when the password there is another one. The conversion to UTF-16 and
-// back changes bytes that are no text in the narrow encoding, and nobody could open the document.
+// Replaces the password in the field by the typed bytes when the two differ. They differ when the typed bytes
+// are no valid text in the user's encoding: the conversion to UTF-16 and back has then changed them, and the
+// typed password wouldn't open the document.
 void keepTypedBytes(WynOutputInfo::PasswordField& field, const std::string& typed) {
     if (PDF_Base::passwordBytes(field) != PDF_Base::passwordBytes(typed)) {
         field[typed.copy(field, std::size(field) - 1)] = '\0';

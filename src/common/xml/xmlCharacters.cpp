@@ -9,8 +9,9 @@
 #include "common/xml/scanning.h"
 #include "platform/textEncoding.h"
 
-// Turns the characters of a document into bytes. Characters that XML forbids are left out or replaced.
-// Characters that Shift_JIS lacks become character references, but in a name they are an error.
+// Turns the characters of a document into bytes of UTF-8 or Shift_JIS. Characters that XML forbids are left
+// out or replaced. In a Shift_JIS document, characters that this encoding lacks become character references,
+// but in a name they are an error.
 namespace TrelCommon {
 
 using icu::UnicodeString;

@@ -163,8 +163,8 @@ TEST(AnnotationChanges, TouchOnlyTheirEntries) {
         {"target of a link", scriptLink, [](Records& r) { r.link.action = NamedActionTD{"/NextPage"}; },
          "/A"},
         {"look of a link", scriptLink, [](Records& r) { r.link.highlight = HIGHLIGHT_PUSH; }, "/H"},
-        {"look of an unknown link", embeddedLink, [](Records& r) { r.link.highlight = HIGHLIGHT_PUSH; },
-         "/H"},
+        {"look of a link with an unknown action", embeddedLink,
+         [](Records& r) { r.link.highlight = HIGHLIGHT_PUSH; }, "/H"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
