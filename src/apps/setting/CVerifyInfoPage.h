@@ -4,7 +4,8 @@
 
 namespace quillmark::setting {
 
-// The page for how certificates are checked, when signing and when verifying. There is only one such setting.
+// The page where the user chooses how certificates are checked when signing and when verifying. Unlike a
+// NamedPage, this page has no list of settings: the choice is stored only once.
 class CVerifyInfoPage : public SettingPage {
 public:
     explicit CVerifyInfoPage(PdfDigSigSub::WynModuleImpl& module);

@@ -29,16 +29,17 @@ void preparePages(PDFDocImpl& document);
 void pruneThreads(PDFDocImpl& document, SavePlan& plan);
 
 // Puts what comes from other documents into the file: single objects, and pages in the order of the page
-// list, with the bookmarks, form fields, articles and attached files of those documents. All changes are only
-// for this file.
+// list, with the bookmarks, form fields, articles and attached files of those documents. Only the written
+// file changes, not `document`.
 void mergeSources(PDFDocImpl& document, SavePlan& plan);
 // The last step for a new document with pages of other documents. When it has many pages, they are divided
 // among new nodes of the page tree.
 void branchPages(PDFDocImpl& document, SavePlan& plan);
 
 PDFDictionary* formOf(PDFDocImpl& document);
-// The unsigned fields that the form of a source lists, and their copies on pages that the document has more
-// than once. The kids of these fields aren't in the result, although they may be fields, too.
+// The unsigned fields that the form of `source` lists. When `document` has a page of `source` more than once,
+// each further page has copies of its fields, and the result has these copies, too. The kids of the fields
+// aren't in the result, although they may be fields themselves.
 std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source);
 // Returns the wanted name. When that name is taken, returns a free name that begins with the wanted name, or
 // with the first part of a very long one. Adds the result to `names`.
@@ -46,8 +47,9 @@ std::string takeName(std::set<std::string>& names, std::string_view wanted);
 
 // --- the steps of mergeSources()
 
-// The other documents from which a save copies something, in the order in which their pages first appear in
-// the page list. Documents from which only single objects come stand at the end.
+// The other documents from which a save copies pages, in the order in which these pages first appear in the
+// page list. Only the list for mergeLayers() also has the documents from which just single objects are
+// copied. These stand at the end.
 using SourceList = std::vector<PDFDocImpl*>;
 
 bool hasOutlineToMerge(PDFDocImpl& document, PDFDocImpl& source);
@@ -59,13 +61,13 @@ using SourceFontNames = std::map<std::string, std::string>;  // new names of a f
 // source.
 std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
                                                            ObjectCopier& copier, bool rename);
-// The files attached to the documents, each with a name that no other file has.
+// The files that are attached to the document and to its sources.
 struct Attachments {
     struct File {
         PDFDocImpl* source;
         PDFSmartPtr<PDFObject> value;
     };
-    std::map<std::string, File> named;  // by their names; empty when the sources have no such files
+    std::map<std::string, File> named;  // by unique names; empty when no source has files with names
     std::vector<File> associated;       // the files in /AF of the sources' catalogs
 };
 Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);

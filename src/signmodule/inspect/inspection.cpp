@@ -61,10 +61,10 @@ WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Name
     });
 }
 
-// Whether the signature is valid in the signed part of the file alone. Parts that were added later decide how
-// the whole file is read, and can hide a fault in the signed part. `isJudged` is false for a kind of
-// signature that we can't judge. Such a signature counts as valid when we can't judge it in the signed part
-// either.
+// Whether the signature is valid when only the signed part of the file is read. Parts that were added later
+// decide how the whole file is read, and can hide a fault in the signed part. `isJudged` is false when we
+// can't judge the signature in the whole file. Then the result is also true when we can't judge it in the
+// signed part.
 bool isSoundAlone(const InputPdf& pdf, const PDF_Base::CheckedByteRange& range, bool isJudged) {
     PDF_Base::ExtendedSource revision(pdf.stream, range.end());
     return withPdf(

@@ -155,7 +155,7 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
     } cases[] = {{"fills the room", padded(9999), 0},
                  {"is too long", padded(10000), -175},
                  {"is empty", "", -175},
-                 {"is none", std::string(500, 'x'), -175},
+                 {"is no signature", std::string(500, 'x'), -175},
                  // Half of the signature is missing. If only its last byte were missing, this byte could be a
                  // zero, and the zeros that fill the room would replace it.
                  {"is cut off", signature.substr(0, signature.size() / 2), -175},
@@ -261,7 +261,7 @@ TEST_F(SignElsewhere, WritesOddDocumentsAnew) {
     const struct {
         const char* what;
         std::string file;
-    } cases[] = {{"a length beyond the end", longStream.build()},
+    } cases[] = {{"a stream length beyond the end of the file", longStream.build()},
                  {"a text without an end", openText.build()}};
     for (const auto& [what, file] : cases) {
         SCOPED_TRACE(what);
@@ -306,9 +306,9 @@ TEST_F(SignElsewhere, KeepsOddDocumentsAsTheyAre) {
     oddTrailer.trailer += "/Prev 0";
     const std::pair<const char*, std::string> cases[] = {
         {"an attached file", attached.build()},
-        {"references written oddly", oddTrailer.build()},
-        {"one number too many", contentsWith("", "BT 8.05 0 0 Td ET")},
-        {"parameters of no filter", contentsWith("/DecodeParms[null]", "0 g")},
+        {"a trailer with /Prev 0", oddTrailer.build()},
+        {"an operator with one number too many", contentsWith("", "BT 8.05 0 0 Td ET")},
+        {"filter parameters without a filter", contentsWith("/DecodeParms[null]", "0 g")},
         {"a name with a blank", pageWith("/Resources<</Font<</F<</BaseFont/Arial,Unicode MS>>>>>>")},
         {"an entry with two values", pageWith("/UserUnit 1 /UserUnit 2")},
         {"a word that nobody knows", pageWith("/A[1 word 2]")},
