@@ -16,7 +16,7 @@
 
 namespace TrelCommon {
 
-// A record of a ZIP archive.
+// A record of a ZIP archive. Its signature is the number at its start, which tells the kind of the record.
 class TRELCOMMON_EXPORT LxZipEntry : public LxRCObject {
 public:
     TRELCOMMON_TYPE(LxZipEntry, LxRCObject, 0xB84B5A40)

@@ -22,9 +22,9 @@ public:
     TRELCOMMON_TYPE(LxXmlSerializer, LxRCObject, 0xB2E73DE2)
 
     // endDocument() closes the output. Without endDocument(), the next setOutput() or the destructor closes
-    // the output. A stream must exist until then. The new file replaces the old one when the output is
-    // closed. The old file stays when something failed. Without endDocument(), the old file also stays when
-    // an element is still open, or when no element or text was written.
+    // the output. The stream `output` must exist until then. An old file with the name `fileName` is replaced
+    // only when the output is closed. The old file stays when something failed. Without endDocument(), the
+    // old file also stays when an element is still open, or when no element or text was written.
     virtual void setOutput(const UnicodeString& fileName, const UnicodeString& encoding) = 0;
     virtual void setOutput(std::ostream& output, const UnicodeString& encoding) = 0;
     // The encoding is "utf-8" or "shift_jis". When it is empty, the encoding of setOutput() is used.

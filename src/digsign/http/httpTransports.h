@@ -58,7 +58,7 @@ public:
     // Looks up the host. Failures: -2001 bad address, -1003 https, -1004 unknown host.
     int open(const std::string& url);
     // Sends a POST. Failures: -2002 not open, -1006 no connection, -2004 cut off, too slow or too large,
-    // -1002 no Content-Length or 0, -1001 status other than 200.
+    // -1002 Content-Length missing or 0, -1001 status other than 200.
     int request(const char* headers, const Bytes& body, Bytes& response);
     void reset();
 

@@ -40,13 +40,14 @@ std::vector<PDFIndirect*> fieldsIn(PDFDocImpl& document, PDFDictionary* holder, 
     return references;
 }
 
-// Returns the reference to an array of kids that is an object of its own; null for other arrays. Such an
-// array is read only once, because thousands of fields may share the same array of thousands of kids.
+// Returns the value of the field's /Kids when it is a reference, otherwise null. Several fields may refer to
+// the same array of kids. The functions below read each such array only once, because thousands of fields may
+// share an array of thousands of kids.
 const PDFIndirect* sharedKids(PDFDictionary* field) {
     return field ? objectAs<PDFIndirect>(field->getValueOf("/Kids")) : nullptr;
 }
 
-// Changes to the fields of one source. Only the copies of these fields get the changes.
+// Changes to the fields of one source document. Only the copies of these fields get the changes.
 class FieldChanges {
 public:
     explicit FieldChanges(PDFDocImpl& document) : document_(document) {}
@@ -252,8 +253,9 @@ class FontNames {
 public:
     explicit FontNames(PDFDocImpl& document) { reserve(document, {}); }
 
-    // Returns the new names of fonts whose names must change. `used` holds the names of the fonts that the
-    // fields use. The form may lack some of these fonts. Their names must not lead to fonts of another form.
+    // Returns the new names of fonts whose names must change. `used` holds the font names that the fields
+    // use. The form may lack a font with such a name. Even then, the name must not lead to a font of another
+    // form.
     SourceFontNames reserve(PDFDocImpl& document, const std::set<std::string>& used) {
         std::map<std::string, std::string> fonts;
         for (const std::string& name : used) {
@@ -312,8 +314,9 @@ std::string renamed(std::string_view style, const SourceFontNames& names) {
     return result += style.substr(written);
 }
 
-// Returns the resources of a field with the new names of its fonts beside the old ones. Returns null for a
-// field that has no other fonts than the form: the merged form has the form's fonts under their new names.
+// Returns a copy of the field's resources, in which the fonts have their new names as well as the old ones.
+// Returns null when the field has no fonts of its own. Such a field needs only the resources of the merged
+// form, where the fonts have their new names.
 PDFSmartPtr<PDFDictionary> renamedResources(PDFDocImpl& source, PDFDictionary* field,
                                             const SourceFontNames& names) {
     auto* const resources = inheritedEntry<PDFDictionary>(field, "/DR", source.owner);

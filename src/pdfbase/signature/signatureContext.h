@@ -33,7 +33,7 @@ struct SignatureByteRange {
     std::int64_t offset1, length1, offset2, length2;
 };
 
-// The results of signing that save time when the signature is judged.
+// What signing found out about the signed file. With it, the new signature can be judged in less time.
 struct SignedRange {
     SignatureByteRange range{0, 0};
     quillmark::DigestContextOwner digest;  // when null, judging reads the signed bytes again

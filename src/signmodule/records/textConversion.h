@@ -1,6 +1,6 @@
 #pragma once
 
-// Conversion between the interface's texts, narrow texts and bytes. For the library's own sources.
+// Conversion of texts, and of bytes to hexadecimal digits. For the library's own sources.
 
 #include <string>
 #include <string_view>
@@ -13,7 +13,8 @@ inline std::u16string_view viewOf(const WynWString& text) {
     return text.empty() ? std::u16string_view() : std::u16string_view(text.c_str());
 }
 
-// Narrow texts are in quillmark::narrowEncoding(). Paths never are: they have their own functions.
+// Narrow texts have the encoding that quillmark::narrowEncoding() names. File paths may have another
+// encoding: never convert them with these functions.
 std::string narrowOf(const WynWString& text);
 WynWString wideOf(std::string_view narrow);
 

@@ -10,7 +10,7 @@ using namespace PdfDigSigSub;
 
 namespace {
 
-// Writes a settings file with several settings of each kind.
+// Writes a settings file with settings for signatures, certificates, outputs and checks.
 void saveSettings(const std::string& path) {
     writeFile(path, "<wyn-config/>");
     WynModuleImpl module;

@@ -72,7 +72,7 @@ TEST(RC4, PublishedKeyStreamsAlsoInPieces) {
         std::string once(256, '\0');
         RC4Cipher cipher;
         EXPECT_EQ(cipher.crypt(once.data(), 256), 0);
-        EXPECT_EQ(once, std::string(256, '\0')) << "not keyed";
+        EXPECT_EQ(once, std::string(256, '\0')) << "without a key, the bytes stay as they are";
         cipher.setKey(bytesOf(key), static_cast<int>(key.size()));
         std::string pieces(256, '\0');
         cipher.crypt(pieces.data(), 5);
@@ -84,7 +84,7 @@ TEST(RC4, PublishedKeyStreamsAlsoInPieces) {
 
         cipher.setKey(bytesOf(key), 0);
         cipher.crypt(pieces.data(), 256);
-        EXPECT_EQ(pieces, once) << "a key of no bytes leaves the cipher without one";
+        EXPECT_EQ(pieces, once) << "after a key of 0 bytes, the cipher has no key";
     }
 }
 
@@ -139,7 +139,7 @@ TEST(AES, ResultCodes) {
     const char* const key = sampleKey.data();
     std::string buffer(64, 'x');
     char* const b = buffer.data();
-    // Blocks that decrypt to a wrong padding.
+    // Encrypts a last block that has a wrong padding.
     const auto badly = [&](std::string lastBlock) {
         AESCipher plain;
         plain.init(1, 0, key, 0, nullptr);
@@ -158,9 +158,9 @@ TEST(AES, ResultCodes) {
         int code;
         Call call;
     } cases[] = {
-        {"mode", none, -1, [&](AESCipher& c) { return c.init(3, 0, key, 0, nullptr); }},
-        {"direction", none, -2, [&](AESCipher& c) { return c.init(1, 2, key, 0, nullptr); }},
-        {"key length", none, -3, [&](AESCipher& c) { return c.init(1, 0, key, 3, nullptr); }},
+        {"unknown mode", none, -1, [&](AESCipher& c) { return c.init(3, 0, key, 0, nullptr); }},
+        {"unknown direction", none, -2, [&](AESCipher& c) { return c.init(1, 2, key, 0, nullptr); }},
+        {"unknown key length", none, -3, [&](AESCipher& c) { return c.init(1, 0, key, 3, nullptr); }},
         {"no key", none, -4, [&](AESCipher& c) { return c.init(1, 0, nullptr, 0, nullptr); }},
         {"failed init forgets the key", encryptCbc, -5,
          [&](AESCipher& c) { return c.init(1, 2, key, 0, nullptr), c.encryptPadded(b, 16, b); }},
@@ -183,7 +183,7 @@ TEST(AES, ResultCodes) {
         {"padding 0", decryptCbc, -7, [&](AESCipher& c) { return c.decryptPadded(zero.data(), 16, b); }},
         {"padding 17", decryptCbc, -7,
          [&](AESCipher& c) { return c.decryptPadded(seventeen.data(), 16, b); }},
-        {"unequal", decryptCbc, -7,
+        {"padding of unequal bytes", decryptCbc, -7,
          [&](AESCipher& c) { return c.decryptChainedFinal(unequal.data(), 16, b); }},
         {"null input", encryptCbc, 0, [&](AESCipher& c) { return c.encryptPadded(nullptr, 16, b); }},
         {"no length", decryptCbc, 0, [&](AESCipher& c) { return c.decryptPadded(b, 0, b); }},
@@ -223,7 +223,8 @@ TEST(ObjectCipher, KeysHaveTheirLengthsAndUseTheLowBytesOfTheReference) {
 
 TEST(ObjectCipher, AesContentsOfOtherWriters) {
     EXPECT_EQ(decryptContent(ENCRYPT_AES, sampleKey, ""), "");
-    EXPECT_EQ(decryptContent(ENCRYPT_AES, sampleKey, std::string(16, '\x55')), "") << "a vector alone";
+    EXPECT_EQ(decryptContent(ENCRYPT_AES, sampleKey, std::string(16, '\x55')), "")
+        << "initialization vector without content";
     EXPECT_EQ(decryptContent(ENCRYPT_AES, sampleKey, std::string(15, '\0')), std::nullopt);
     EXPECT_EQ(decryptContent(ENCRYPT_AES, sampleKey, std::string(33, '\0')), std::nullopt);
     EXPECT_EQ(decryptContent(ENCRYPT_AES, sampleKey, sampleVector + sampleCbc), std::nullopt) << "no padding";
