@@ -17,6 +17,10 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
+// The names that fields have. With each name stands the lowest number that may still be free behind it.
+// Otherwise thousands of fields with the same name could all try the same thousands of taken numbers.
+using TakenNames = std::map<std::string, std::size_t>;
+
 // The copies of form fields on pages that a document has more than once. When a field stands on two pages and
 // both pages are copied, the copies of the pages share one copy of the field. When both pages are copied
 // again, the new copies share another copy of the field.
@@ -57,7 +61,7 @@ private:
     std::size_t elementsRead_ = 0;
     PDFSmartPtr<PDFObject> lastRead_;
     std::set<IndirectObj> listed_;
-    std::set<std::string> names_;
+    TakenNames names_;
 };
 
 }  // namespace PDF_Base

@@ -363,12 +363,16 @@ void mergeResources(PDFDocImpl& source, const SourceFontNames& fontNames, PDFDic
 
 }  // namespace
 
-std::string takeName(std::set<std::string>& names, std::string_view wanted) {
+std::string takeName(TakenNames& names, std::string_view wanted) {
     constexpr std::size_t longest = 4096;  // thousands of fields may share a name of megabytes
     std::string name(wanted);
-    std::size_t number = names.size();
-    while (!names.insert(name).second) {
-        name = numbered(wanted.substr(0, longest), number++);
+    const auto [known, isFree] = names.emplace(name, 0);
+    if (!isFree) {
+        std::size_t number = std::max(known->second, names.size());
+        do {
+            name = numbered(wanted.substr(0, longest), number++);
+        } while (!names.emplace(name, 0).second);
+        known->second = number;
     }
     return name;
 }
@@ -386,7 +390,7 @@ std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source)
 
 std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
                                                            ObjectCopier& copier, bool rename) {
-    std::set<std::string> names;
+    TakenNames names;
     FontNames fontNames(document);
     std::map<PDFDocImpl*, SourceFontNames> newFontNames;
     for (PDFDocImpl* const source : sources) {

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/copy/plannedChanges.h"
 
@@ -43,7 +44,7 @@ PDFDictionary* formOf(PDFDocImpl& document);
 std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source);
 // Returns the wanted name. When that name is taken, returns a free name that begins with the wanted name, or
 // with the first part of a very long one. Adds the result to `names`.
-std::string takeName(std::set<std::string>& names, std::string_view wanted);
+std::string takeName(TakenNames& names, std::string_view wanted);
 
 // --- the steps of mergeSources()
 

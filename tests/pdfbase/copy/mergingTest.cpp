@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <ctime>
+#include <functional>
 #include <random>
 
 #include "mergedFile.h"
@@ -421,6 +422,51 @@ TEST(Merging, FieldsGetNamesOfTheirOwn) {
         }
         EXPECT_EQ(names, (std::vector<std::u16string>{u"\u6C0F\u540D", u"\u6C0F\u540D+0000000001",
                                                       u"\u6C0F\u540D+0000000002"}));
+    }
+}
+
+// A small file can have thousands of fields that all want the same name. Merging such a file must not take
+// minutes.
+TEST(Merging, LargeFormsTakeLittleTime) {
+    constexpr int count = 20'000, first = 10, last = first + count - 1;
+    const auto reference = [](int field) { return std::to_string(field) + " 0 R "; };
+    const auto numbered = [](int number) {
+        const std::string digits = std::to_string(number);
+        return "/T(a+" + std::string(10 - digits.size(), '0') + digits + ")";
+    };
+    std::string others;
+    for (int field = first; field < last; ++field) {
+        others += reference(field);
+    }
+    const struct {
+        const char* name;
+        std::string fields;
+        std::function<std::string(int)> entries;  // of all fields but the last
+    } cases[] = {
+        // The second half of the fields want the name "a", and the first half have the numbers that are
+        // tried.
+        {"taken names", others,
+         [&](int field) { return field < count / 2 ? numbered(count / 2 + field) : "/T(a)"; }},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        for (int field = first; field < last; ++field) {
+            pdf.objects[field] = "<</FT/Tx" + row.entries(field) + ">>";
+        }
+        pdf.objects[1] =
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[" + row.fields + reference(last) + "]>>>>";
+        pdf.objects[3].insert(2, "/Annots[" + reference(last) + "]");
+        pdf.objects[8] = "[" + others + "]";
+        pdf.objects[last] = "<</FT/Tx/T(shown)>>";
+        LoadedFile source(pdf.build());
+        PDFDocument target;
+        const std::clock_t start = std::clock();
+        addPages(target, source.document);
+        const std::string file = saved(target, false);
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 5);
+        EXPECT_EQ(countOf(file, "/T (shown)"), 1);
+        EXPECT_EQ(countOf(file, "/T (a"), 0);
     }
 }
 
