@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <iterator>
 #include <utility>
 
 #include "pdfbase/copy/merging.h"
@@ -97,84 +98,79 @@ private:
     std::set<IndirectObj> known_;  // arrays that were looked at
 };
 
-// Calls `visit` for the fields in `open`, and for all unsigned fields below them. Stops and returns true as
-// soon as `visit` returns true.
-template <class Visitor>
-bool anyBelow(PDFDocImpl& source, std::vector<IndirectObj> open, Visitor visit) {
-    std::set<IndirectObj> known(open.begin(), open.end());
-    while (!open.empty()) {
-        const IndirectObj reference = open.back();
-        open.pop_back();
-        if (visit(reference)) {
-            return true;
-        }
-        auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(reference));
-        if (const auto* const shared = sharedKids(field);
-            shared && !known.insert(shared->getReference()).second) {
-            continue;
-        }
-        for (const PDFIndirect* const kid : fieldsIn(source, field, "/Kids")) {
-            if (known.insert(kid->getReference()).second) {
-                open.push_back(kid->getReference());
+// The unsigned fields of a source, and the fields above each of them.
+class FieldTree {
+public:
+    // Reads the fields `tops` and all fields below them.
+    FieldTree(PDFDocImpl& source, const std::vector<PDFIndirect*>& tops) {
+        std::set<IndirectObj> known;
+        const auto addPart = [&](const PDFIndirect* part) {
+            if (known.insert(part->getReference()).second) {
+                parts_.push_back(part->getReference());
             }
-        }
-    }
-    return false;
-}
-
-// Whether the field or anything below it was copied. A widget that lacks /Parent may have been copied without
-// its field.
-bool isCopied(PDFDocImpl& source, const PDFIndirect& top, const ObjectCopier& copier) {
-    return anyBelow(source, {top.getReference()}, [&](const IndirectObj& reference) {
-        return copier.has({reference, &source, nullptr});
-    });
-}
-
-// Returns the fields, and the parts of fields, that are shown only on pages which the document hasn't taken.
-// In many forms the fields of all pages stand below one common field. Without this function, all of them
-// would come along with any page.
-std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source,
-                                        const std::vector<IndirectObj>& tops) {
-    const auto& pages = source.pages.pageList;
-    if (tops.empty() || std::ranges::all_of(pages, [&](const auto& page) {
-            return document.isThisPageInDoc(&source, keyOf(page->getPageIndObj(), source).reference);
-        })) {
-        return {};
-    }
-    // Holds the fields above each part. An array of kids that several fields share is listed like a field: it
-    // stands below these fields and above its kids.
-    std::map<IndirectObj, std::vector<IndirectObj>> above;
-    std::set<IndirectObj> widgets;
-    anyBelow(source, tops, [&](const IndirectObj& part) {
-        auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(part));
-        if (nameOf(field, "/Subtype", source.owner) == "/Widget") {
-            widgets.insert(part);
-        }
-        const auto* const shared = sharedKids(field);
-        const IndirectObj holder = shared ? shared->getReference() : part;
-        if (shared) {
-            above[holder].push_back(part);
-        }
-        if (!shared || above[holder].size() == 1) {
+        };
+        std::ranges::for_each(tops, addPart);
+        for (std::size_t i = 0; i < parts_.size(); ++i) {
+            IndirectObj holder = parts_[i];
+            auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(holder));
+            if (const auto* const shared = sharedKids(field)) {
+                std::vector<IndirectObj>& fields = above_[shared->getReference()];
+                fields.push_back(holder);
+                if (fields.size() > 1) {
+                    continue;
+                }
+                holder = shared->getReference();
+            }
             for (const PDFIndirect* const kid : fieldsIn(source, field, "/Kids")) {
-                above[kid->getReference()].push_back(holder);
+                above_[kid->getReference()].push_back(holder);
+                addPart(kid);
             }
         }
-        return false;
-    });
-    const auto withAllAbove = [&above](std::set<IndirectObj> parts) {
+    }
+
+    const std::vector<IndirectObj>& parts() const { return parts_; }
+    // Adds to some parts all fields above them.
+    std::set<IndirectObj> withAllAbove(std::set<IndirectObj> parts) const {
         std::vector<IndirectObj> open(parts.begin(), parts.end());
         while (!open.empty()) {
-            const IndirectObj part = open.back();
+            const auto found = above_.find(open.back());
             open.pop_back();
-            for (const IndirectObj& holder : above[part]) {
+            if (found == above_.end()) {
+                continue;
+            }
+            for (const IndirectObj& holder : found->second) {
                 if (parts.insert(holder).second) {
                     open.push_back(holder);
                 }
             }
         }
         return parts;
-    };
+    }
+
+private:
+    std::vector<IndirectObj> parts_;
+    // Holds the fields above each part. An array of kids that several fields share is listed like a field: it
+    // stands below these fields and above its kids.
+    std::map<IndirectObj, std::vector<IndirectObj>> above_;
+};
+
+// Returns the fields, and the parts of fields, that are shown only on pages which the document hasn't taken.
+// In many forms the fields of all pages stand below one common field. Without this function, all of them
+// would come along with any page.
+std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source, const FieldTree& fields) {
+    const auto& pages = source.pages.pageList;
+    if (fields.parts().empty() || std::ranges::all_of(pages, [&](const auto& page) {
+            return document.isThisPageInDoc(&source, keyOf(page->getPageIndObj(), source).reference);
+        })) {
+        return {};
+    }
+    std::set<IndirectObj> widgets;
+    for (const IndirectObj& part : fields.parts()) {
+        auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(part));
+        if (nameOf(field, "/Subtype", source.owner) == "/Widget") {
+            widgets.insert(part);
+        }
+    }
     std::set<IndirectObj> taken;
     // The arrays of annotations that were read. Thousands of pages may share the same array.
     std::set<IndirectObj> lists;
@@ -197,8 +193,8 @@ std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source
             }
         }
     }
-    std::set<IndirectObj> others = withAllAbove(std::move(widgets));
-    for (const IndirectObj& part : withAllAbove(std::move(taken))) {
+    std::set<IndirectObj> others = fields.withAllAbove(std::move(widgets));
+    for (const IndirectObj& part : fields.withAllAbove(std::move(taken))) {
         others.erase(part);
     }
     return others;
@@ -396,8 +392,8 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
     for (PDFDocImpl* const source : sources) {
         PDFDictionary* const form = formOf(*source);
         FieldChanges changes(*source);
-        std::vector<IndirectObj> tops;
-        for (PDFIndirect* const top : sourceFields(document, *source)) {
+        const std::vector<PDFIndirect*> tops = sourceFields(document, *source);
+        for (const PDFIndirect* const top : tops) {
             const IndirectObj& reference = top->getReference();
             auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference));
             // What the form says for all its fields is written into each field, because the merged form has
@@ -416,17 +412,17 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
                     changes.put(reference, "/T", new PDFString(std::string_view(free)));
                 }
             }
-            tops.push_back(reference);
         }
-        const std::set<IndirectObj> others = partsOnOtherPages(document, *source, tops);
+        const FieldTree fields(*source, tops);
+        const std::set<IndirectObj> others = partsOnOtherPages(document, *source, fields);
         std::map<IndirectObj, std::string> styles;
         std::set<std::string> used;
-        anyBelow(*source, std::move(tops), [&](const IndirectObj& part) {
+        for (const IndirectObj& part : fields.parts()) {
             changes.leaveOutKids(part, others);
             PDFDictionary* const dictionary = changes.changed(part);
             const PDFString* const style = styleOf(dictionary, *source);
             if (!style) {
-                return false;
+                continue;
             }
             styles.emplace(part, style->bytes());
             // Some fields have fonts of their own, and don't use the fonts of the form.
@@ -438,8 +434,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
                     used.insert(font);
                 }
             });
-            return false;
-        });
+        }
         const SourceFontNames& newNames = newFontNames[source] = fontNames.reserve(*source, used);
         for (const auto& [part, style] : styles) {
             if (const std::string other = renamed(style, newNames); other != style) {
@@ -459,9 +454,17 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
                  const std::map<PDFDocImpl*, SourceFontNames>& fontNames, ObjectCopier& copier,
                  PlannedChanges& changes) {
     for (PDFDocImpl* const source : sources) {
+        const auto isCopied = [&](const IndirectObj& part) { return copier.has({part, source, nullptr}); };
+        const std::vector<PDFIndirect*> tops = sourceFields(document, *source);
+        const FieldTree fields(*source, tops);
+        // A widget that lacks /Parent may have been copied without its field. Each field that the loop copies
+        // may bring others.
+        std::set<IndirectObj> copied;
+        std::ranges::copy_if(fields.parts(), std::inserter(copied, copied.end()), isCopied);
+        copied = fields.withAllAbove(std::move(copied));
         PDFDictionary* form = nullptr;
-        for (PDFIndirect* const field : sourceFields(document, *source)) {
-            if (isCopied(*source, *field, copier)) {
+        for (PDFIndirect* const field : tops) {
+            if (copied.contains(field->getReference()) || isCopied(field->getReference())) {
                 form = &changes.neededEntry(changes.catalog(), "/AcroForm");
                 appendTo(changes.array(*form, "/Fields"),
                          copier.add(*source, field, ObjectCopier::PAGE).get());

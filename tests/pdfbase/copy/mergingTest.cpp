@@ -425,8 +425,8 @@ TEST(Merging, FieldsGetNamesOfTheirOwn) {
     }
 }
 
-// A small file can have thousands of fields that all want the same name. Merging such a file must not take
-// minutes.
+// A small file can have thousands of fields that share their kids, or that all want the same name. Merging
+// such a file must not take minutes.
 TEST(Merging, LargeFormsTakeLittleTime) {
     constexpr int count = 20'000, first = 10, last = first + count - 1;
     const auto reference = [](int field) { return std::to_string(field) + " 0 R "; };
@@ -443,6 +443,11 @@ TEST(Merging, LargeFormsTakeLittleTime) {
         std::string fields;
         std::function<std::string(int)> entries;  // of all fields but the last
     } cases[] = {
+        {"shared kids", others, [](int) { return "/T(a)/Kids 8 0 R"; }},
+        {"one below the other", others,
+         [&](int field) { return "/T(a)/Kids[" + (field < last - 1 ? reference(field + 1) : "") + "]"; }},
+        {"one field again and again", repeated(reference(first), count),
+         [&](int field) { return "/T(a)" + (field == first ? "/Kids[" + others + "]" : ""); }},
         // The second half of the fields want the name "a", and the first half have the numbers that are
         // tried.
         {"taken names", others,
