@@ -8,6 +8,8 @@
 // them.
 
 #include <algorithm>
+#include <array>
+#include <functional>
 #include <map>
 #include <set>
 #include <utility>
@@ -46,18 +48,32 @@ public:
     TreePruning(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const char* parentKey,
                 const char* kidsKey)
         : document_(document),
+          plan_(plan),
           changes_(document, plan),
           frame_(frame),
           parentKey_(parentKey),
           kidsKey_(kidsKey) {}
 
-    // Notes how many kids of a node are gone, not counting kids that are nodes themselves.
-    void countLost(const IndirectObj& node, std::size_t kids) { lostKids_[node] = kids; }
+    // Says whether a kid that is no node itself is gone.
+    using KidTest = std::function<bool(PDFObject*)>;
+
+    // Finds the kids of a node that are gone, except those that are nodes themselves. leaveOut() uses the
+    // same test again.
+    void findLost(const IndirectObj& node, const KidTest& isLost) {
+        PDFObject* const kids = entry(dictionaryAt(node), kidsKey_, document_.owner);
+        const auto [lost, isNew] = lostIn_.try_emplace({kids, &isLost}, 0);
+        if (isNew) {
+            forEachElement(kids, [&](PDFObject* kid) { lost->second += isLost(kid) ? 1 : 0; });
+        }
+        if (lost->second > 0) {
+            lostKids_[node] = {lost->second, &isLost};
+        }
+    }
 
     void leaveOut(const Objects& nodes) {
         lost_ = nodes;
-        for (const auto& [node, count] : lostKids_) {
-            if (count == kidsOf(node)) {
+        for (const auto& [node, kids] : lostKids_) {
+            if (kids.count == kidsOf(node)) {
                 lost_.insert(node);
             }
         }
@@ -69,14 +85,15 @@ public:
             const IndirectObj kid = open.back();
             const IndirectObj parent = nodeAbove(kid);
             open.pop_back();
-            if (isListed(kid, parent) && ++lostKids_[parent] == kidsOf(parent) && !needed_.contains(parent) &&
-                lost_.insert(parent).second) {
+            if (isListed(kid, parent) && ++lostKids_[parent].count == kidsOf(parent) &&
+                !needed_.contains(parent) && lost_.insert(parent).second) {
                 open.push_back(parent);
             }
         }
-        for (const auto& [node, count] : lostKids_) {
+        for (const auto& [node, kids] : lostKids_) {
             if (!lost_.contains(node)) {
-                dropFrom(changes_.dictionary(node), kidsKey_);
+                // The save may leave out the node already, for example as a deleted bookmark.
+                dropFrom(changes_.dictionary(node), kidsKey_, kids.isLost);
             }
         }
     }
@@ -91,12 +108,27 @@ public:
         }
     }
 
-    void dropFrom(PDFDictionary* holder, const char* key) {
-        if (holder && entry<PDFObjectArray>(holder, key, document_.owner)) {
-            std::erase_if(changes_.array(*holder, key).elements, [this](const auto& element) {
+    // Removes the lost nodes from a list, and also the elements for which `isLost` is true. Thousands of
+    // dictionaries may share one long list. They then share the shortened list, too.
+    void dropFrom(PDFDictionary* holder, const char* key, const KidTest* isLost = nullptr) {
+        if (!holder || !entry<PDFObjectArray>(holder, key, document_.owner)) {
+            return;
+        }
+        const auto* const shared = objectAs<PDFIndirect>(holder->getValueOf(key));
+        IndirectObj* const shortened = shared ? &shortenedLists_[{shared->getReference(), isLost}] : nullptr;
+        if (!shortened || *shortened == IndirectObj()) {
+            PDFObjectArray& list = changes_.array(*holder, key);
+            std::erase_if(list.elements, [&](const auto& element) {
                 const auto* const reference = objectAs<PDFIndirect>(element.get());
-                return reference && lost_.contains(reference->getReference());
+                return (reference && lost_.contains(reference->getReference())) ||
+                       (isLost && (*isLost)(element.get()));
             });
+            if (shortened) {
+                *shortened = plan_.add(list);
+            }
+        }
+        if (shortened) {
+            holder->put(key, makeObject<PDFIndirect>(*shortened));
         }
     }
 
@@ -106,10 +138,9 @@ private:
     }
 
     std::size_t kidsOf(const IndirectObj& node) const {
-        std::size_t count = 0;
-        forEachElement(entry(dictionaryAt(node), kidsKey_, document_.owner),
-                       [&count](PDFObject*) { ++count; });
-        return count;
+        PDFObject* const kids = entry(dictionaryAt(node), kidsKey_, document_.owner);
+        const auto* const list = objectAs<PDFObjectArray>(kids);
+        return list ? list->elements.size() : isPresent(kids) ? 1 : 0;
     }
 
     bool isListed(const IndirectObj& kid, const IndirectObj& parent) {
@@ -140,6 +171,7 @@ private:
     }
 
     PDFDocImpl& document_;
+    SavePlan& plan_;
     PlannedChanges changes_;
     const Objects& frame_;
     const char* const parentKey_;
@@ -148,11 +180,19 @@ private:
         PDFSmartPtr<PDFObject> list;
         Objects kids;
     };
+    struct LostKids {
+        std::size_t count = 0;
+        const KidTest* isLost = nullptr;  // null when only nodes are gone
+    };
 
     Objects lost_;
     Objects needed_;
-    std::map<IndirectObj, std::size_t> lostKids_;
+    std::map<IndirectObj, LostKids> lostKids_;
+    // What findLost() has counted. Thousands of nodes may share one list of kids.
+    std::map<std::pair<const PDFObject*, const KidTest*>, std::size_t> lostIn_;
     std::map<const PDFObject*, KnownList> listedKids_;
+    // The new lists that take the place of lists which are objects of their own.
+    std::map<std::pair<IndirectObj, const KidTest*>, IndirectObj> shortenedLists_;
 };
 
 // The objects that belong to some pages. Lists that thousands of pages share are read once.
@@ -241,35 +281,22 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, 
         const auto* const reference = objectAs<PDFIndirect>(page);
         return reference && deleted.contains(reference->getReference());
     };
-    const auto isLost = [&](PDFDictionary& element, PDFObject* kid) {
+    const auto isLost = [&](PDFObject* kid, bool isElementDeleted) {
         auto* const content = followed<PDFDictionary>(kid, owner);
-        PDFObject* const ownPage = content ? content->getValueOf("/Pg") : nullptr;
+        PDFObject* const page = content ? content->getValueOf("/Pg") : nullptr;
         const bool isElement = content && content->getValueOf("/S");
-        return !isElement && isDeleted(ownPage ? ownPage : element.getValueOf("/Pg"));
+        return !isElement && (page ? isDeleted(page) : isElementDeleted);
     };
+    // The first test is for elements whose own page stays or isn't known.
+    const std::array<TreePruning::KidTest, 2> tests = {[&](PDFObject* kid) { return isLost(kid, false); },
+                                                       [&](PDFObject* kid) { return isLost(kid, true); }};
     TreePruning structure(document, plan, frame, "/P", "/K");
-    std::vector<std::pair<IndirectObj, PDFDictionary*>> shortened;
     for (const IndirectObj& reference : elements) {
         auto* const element = objectAs<PDFDictionary>(document.parseIndirectObj(reference));
-        std::size_t lost = 0;
-        forEachElement(entry(element, "/K", owner),
-                       [&](PDFObject* kid) { lost += isLost(*element, kid) ? 1 : 0; });
-        if (lost > 0) {
-            structure.countLost(reference, lost);
-            shortened.emplace_back(reference, element);
-        }
+        const bool isElementDeleted = element && isDeleted(element->getValueOf("/Pg"));
+        structure.findLost(reference, tests[isElementDeleted ? 1 : 0]);
     }
     structure.leaveOut({});
-    PlannedChanges changes(document, plan);
-    for (const auto& part : shortened) {
-        // The save may leave out the element already, for example as a deleted bookmark.
-        PDFDictionary* const element =
-            structure.lost().contains(part.first) ? nullptr : changes.dictionary(part.first);
-        if (element) {
-            std::erase_if(changes.array(*element, "/K").elements,
-                          [&](const auto& kid) { return isLost(*part.second, kid.get()); });
-        }
-    }
     for (const IndirectObj& element : structure.lost()) {
         plan.replacements[element] = nullptr;
     }
