@@ -51,7 +51,7 @@ const PDFIndirect* sharedKids(PDFDictionary* field) {
 // Changes to the fields of one source document. Only the copies of these fields get the changes.
 class FieldChanges {
 public:
-    explicit FieldChanges(PDFDocImpl& document) : document_(document) {}
+    explicit FieldChanges(PDFDocImpl& document) : document_(document), copies_(document) {}
 
     PDFDictionary* changed(const IndirectObj& field) {
         const auto found = objects_.find(field);
@@ -61,7 +61,7 @@ public:
     void put(const IndirectObj& field, const char* key, PDFObject* value) {
         PDFSmartPtr<PDFObject>& object = objects_[field];
         if (!object) {
-            object = document_.parseIndirectObj(field)->clone(true);
+            object = copies_.copyOf(field);
         }
         objectAs<PDFDictionary>(object.get())->put(key, value);
     }
@@ -94,6 +94,7 @@ public:
 
 private:
     PDFDocImpl& document_;
+    ChangedCopies copies_;
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objects_;
     std::set<IndirectObj> known_;  // arrays that were looked at
 };

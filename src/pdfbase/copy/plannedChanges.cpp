@@ -1,19 +1,32 @@
 #include "pdfbase/copy/plannedChanges.h"
 
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/objectWriter.h"
 
 namespace PDF_Base {
+
+ChangedCopies::ChangedCopies(PDFDocImpl& document) : document_(document), limit_(document.source.unpacking) {}
+
+PDFSmartPtr<PDFObject> ChangedCopies::copyOf(const IndirectObj& reference) {
+    constexpr std::size_t costOfByte = 16;  // copies take more memory than their text
+    PDFObject* const original = document_.parseIndirectObj(reference);
+    const auto& entries = document_.source.xrefEntries;
+    const auto stored = entries.find(reference);
+    if (original && stored != entries.end() && objectAs<PDFIndirect>(stored->second.object.get())) {
+        limit_.take(costOfByte * textLength(*original));
+    }
+    return original ? original->clone(true) : nullptr;
+}
 
 PDFDictionary* PlannedChanges::dictionary(const IndirectObj& reference) {
     const auto planned = plan_.replacements.find(reference);
     if (planned != plan_.replacements.end()) {
         return objectAs<PDFDictionary>(planned->second.get());
     }
-    auto* const original = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
-    if (!original) {
+    if (!objectAs<PDFDictionary>(document_.parseIndirectObj(reference))) {
         return nullptr;
     }
-    const PDFSmartPtr<PDFObject> copy = original->clone(true);
+    const PDFSmartPtr<PDFObject> copy = copies_.copyOf(reference);
     plan_.replacements.emplace(reference, copy);
     return objectAs<PDFDictionary>(copy.get());
 }

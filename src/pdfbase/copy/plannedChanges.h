@@ -1,18 +1,33 @@
 #pragma once
 
 #include "pdfbase/io/fileWriter.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
 
 namespace PDF_Base {
 
 class PDFDocImpl;
 
+// Copies objects in memory, so that the copies can be changed. A small file can have a long object under
+// thousands of numbers, so the copies of such objects have a limit.
+class ChangedCopies {
+public:
+    explicit ChangedCopies(PDFDocImpl& document);
+    // Returns null when there is no such object. Throws a Failure when the copies would take too much memory.
+    PDFSmartPtr<PDFObject> copyOf(const IndirectObj& reference);
+
+private:
+    PDFDocImpl& document_;
+    UnpackingBudget limit_;
+};
+
 // Changes that one save makes in objects of the document: copies of these objects are changed, and written in
 // the place of the originals. The document itself stays as it is, so a later save begins without these
 // changes.
 class PlannedChanges {
 public:
-    PlannedChanges(PDFDocImpl& document, SavePlan& plan) : document_(document), plan_(plan) {}
+    PlannedChanges(PDFDocImpl& document, SavePlan& plan)
+        : document_(document), plan_(plan), copies_(document) {}
 
     PDFDictionary& catalog() { return *entry(*plan_.trailer, "/Root"); }
     // The dictionary as the save will write it; null when there is none.
@@ -27,6 +42,7 @@ public:
 private:
     PDFDocImpl& document_;
     SavePlan& plan_;
+    ChangedCopies copies_;
 };
 
 }  // namespace PDF_Base

@@ -7,6 +7,7 @@
 #include "mergedFile.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "support/pageTree.h"
@@ -760,6 +761,38 @@ TEST(Merging, ProtectedSourcesAndTargets) {
         const std::string file = saved(target.document, false);
         EXPECT_EQ(wordsOf(file), "T1 A1 A2 A3 A1 A2 A3 ");
         EXPECT_EQ(outlineOf(file), "A: page 4 /Fit\nA: page 7 /Fit\n");
+    }
+}
+
+// A small file can have one long field under thousands of numbers. Changing a copy for each number would fill
+// gigabytes, so neither merging nor the deletion of a page does it.
+TEST(Merging, FieldsWithThousandsOfNumbers) {
+    for (const int count : {30, 3000}) {
+        PdfBuilder pdf = textPages("A", 2);
+        std::string fields, widgets;
+        for (int i = 0; i < count; ++i) {
+            const std::string field = std::to_string(100 + 2 * i) + " 0 R ";
+            fields += field;
+            widgets += std::to_string(101 + 2 * i) + " 0 R ";
+            pdf.objects[100 + 2 * i] = "90 0 R";
+            pdf.objects[101 + 2 * i] = "<</Subtype/Widget/Rect[0 0 9 9]/Parent " + field + ">>";
+        }
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/F 9 Tf)/Fields[" + fields + "]>>>>";
+        pdf.objects[5].insert(2, "/Annots[" + widgets + "]");
+        pdf.objects[90] = "<</FT/Tx/T(a)/Kids[" + widgets + "91 0 R]>>";
+        pdf.objects[91] = "<</T(hidden)>>";
+        LoadedFile source(pdf.build());
+        PDFDocument merged;
+        addPages(merged, source.document);
+        LoadedFile deleting(pdf.build());
+        EXPECT_TRUE(deleting.document.deletePage(2));
+        for (PDFDocument* const document : {&merged, &deleting.document}) {
+            if (count == 30) {
+                EXPECT_EQ(countOf(saved(*document, false), "(hidden)"), 1);
+            } else {
+                EXPECT_THROW(saved(*document, false), Failure);
+            }
+        }
     }
 }
 
