@@ -52,7 +52,7 @@ public:
         sortPage(sections_.firstPage);
         for (const Index page : pages_) {
             if (places_[page] == NOWHERE) {
-                places_[page] = ONE_PAGE;  // no walk claims the page: placePages() adds it
+                places_[page] = ONE_PAGE;  // so walkPages() doesn't claim the page; placePages() adds it
             }
         }
         claimRest(Sections::PAGE_TREE, use_.catalogEntries(), "/Pages");
@@ -322,8 +322,10 @@ private:
     Sections sections_;
     std::vector<Place> places_;
     std::vector<std::uint32_t> owners_;  // the page of each object that only one page uses
-    Objects found_;                      // the objects that the walks from the pages found, in this order
-    std::vector<std::uint32_t> seen_;    // the last walk that reached each object
+    // The objects that placePages() puts into `pages` or `shared`, in the order in which walkPages() found
+    // them.
+    Objects found_;
+    std::vector<std::uint32_t> seen_;  // the last walk that reached each object
     std::uint32_t walkNumber_ = 0;
     std::size_t steps_ = 0;
     Objects open_;

@@ -128,7 +128,7 @@ TEST(CompoundFile, ReadsLargeNestedFilesInAnyOrder) {
         const std::array<std::string, 3> path = {"s" + std::to_string(index % 20),
                                                  "t" + std::to_string(index % 7), std::to_string(index)};
         std::filesystem::create_directories(folder.file("all/" + path[0] + "/" + path[1]));
-        // Every fourth stream is about as long as the limit below which streams lie in the mini stream.
+        // Every fourth stream has about 4096 bytes. Streams with fewer bytes are stored in another way.
         const std::size_t size =
             index % 4 == 0 ? 4094 + static_cast<std::size_t>(index) / 4 % 4 : random() % 26'000;
         streams.emplace_back(path, randomBytes(size, random));
@@ -250,15 +250,15 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
         bool opens;
         std::size_t a, b;  // how many bytes of A and B can be read; npos: the stream doesn't open
     } cases[] = {
-        {"nothing", 0x28, 0, 4, true, 5000, 300},
+        {"nothing is wrong", 0x28, 0, 4, true, 5000, 300},
         {"sector shift 0", 0x1E, 0, 2, false, 0, 0},
         {"sector shift 31", 0x1E, 31, 2, false, 0, 0},
         {"mini shift 40", 0x20, 40, 2, false, 0, 0},
-        {"FAT sectors", 0x2C, 0xFFFFFFFF, 4, false, 0, 0},
+        {"far too many FAT sectors", 0x2C, 0xFFFFFFFF, 4, false, 0, 0},
         {"more FAT sectors than listed", 0x2C, 15, 4, false, 0, 0},
-        {"mini FAT sectors", 0x40, 0xFFFFFFFF, 4, false, 0, 0},
+        {"far too many mini FAT sectors", 0x40, 0xFFFFFFFF, 4, false, 0, 0},
         {"more mini FAT sectors than linked", 0x40, 2, 4, false, 0, 0},
-        {"DIFAT sectors", 0x48, 0xFFFFFFFF, 4, false, 0, 0},
+        {"far too many DIFAT sectors", 0x48, 0xFFFFFFFF, 4, false, 0, 0},
         {"directory loops", fat + 4 * number(0x30), static_cast<std::uint32_t>(number(0x30)), 4, false, 0, 0},
         {"directory outside", 0x30, 1000, 4, false, 0, 0},
         {"sibling loops", directory + 256 + 72, 1, 4, true, 5000, 300},

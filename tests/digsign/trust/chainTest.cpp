@@ -186,7 +186,7 @@ TEST_F(CertificateChain, AuthoritiesHaveLimits) {
     };
     using Extensions = std::vector<TestExtension>;
     const struct {
-        const char* what;
+        const char* what;  // describes the issuer and, after a comma, the user
         Extensions issuer, user;
         int verdict;
     } cases[] = {
@@ -366,15 +366,15 @@ TEST_F(CertificateChain, EndsAtARootThatWasRenewed) {
         const char* date;
         int verdict;
     } cases[] = {
-        {"the old one", old, user, between, before, 2},
-        {"the new one", renewed, user, between, before, 2},
-        {"the new one, as of now", renewed, user, between, nullptr, 2},
-        {"the new one, after its end", renewed, user, between, "20990101000000Z", 0},
-        {"one that has ended, too", ended, user, between, before, 0},
-        {"one with another key", otherKey, user, between, before, 0},
-        {"the new one, before an authority began", renewed, user, later, before, 0},
-        {"the new one, before the user began", renewed, later, later, before, 0},
-        {"the new one as the user", renewed, renewed, between, before, 0},
+        {"the old root is trusted", old, user, between, before, 2},
+        {"the renewed root is trusted", renewed, user, between, before, 2},
+        {"the renewed root is trusted, checked as of now", renewed, user, between, nullptr, 2},
+        {"the renewed root is trusted, checked after its end", renewed, user, between, "20990101000000Z", 0},
+        {"the renewed root has ended, too", ended, user, between, before, 0},
+        {"the trusted root has another key", otherKey, user, between, before, 0},
+        {"the authority between began after the date", renewed, user, later, before, 0},
+        {"the user's certificate began after the date", renewed, later, later, before, 0},
+        {"the renewed root is the user, and began after the date", renewed, renewed, between, before, 0},
     };
     for (const auto& [what, trusted, signer, issuer, date, verdict] : cases) {
         std::filesystem::remove_all(stores.folder.file("ROOT"));
