@@ -25,7 +25,8 @@ public:
     // setWidth() also moves the left edge of the box to 0, and setHeight() moves the lower edge to 0.
     void setWidth(float width);
     void setHeight(float height);
-    float getWidth() const { return box_.getWidth(); }  // cut to whole numbers
+    // getWidth() and getHeight() return the size of the box, cut to whole numbers.
+    float getWidth() const { return box_.getWidth(); }
     float getHeight() const { return box_.getHeight(); }
     Rectangle getBoundingBox() const { return box_; }
     void setBoundingBox(const Rectangle& box) { box_ = box; }

@@ -115,7 +115,7 @@ struct FileReplacement::State {
     std::string target;
     std::string temporary;    // empty when the target is written directly
     bool isNameless = false;  // the temporary file doesn't have its name yet
-    int error = 0;            // the errno of a failure in commit()
+    int error = 0;            // set by commit(): the errno of the first failure
     std::optional<mode_t> mode;
     std::optional<struct stat> old;
     std::optional<FileBuffer> buffer;

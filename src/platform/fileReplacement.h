@@ -40,8 +40,8 @@ public:
     // Whether nobody sees what is written to the stream until the writing has ended. This is true for a
     // FileReplacement that doesn't write the target directly, and for a TemporaryStream.
     static bool isHidden(const std::ostream& stream);
-    // Deletes what was written to such a stream. Returns false when this is impossible. Otherwise commit()
-    // fails until something new is written.
+    // Deletes everything that was written to the stream. Returns false when isHidden() is false for the
+    // stream, or when deleting fails. After erase(), commit() fails unless something new was written.
     [[nodiscard]] static bool erase(std::ostream& stream);
 
     // Ends the writing, and puts the new file in place. False when anything has failed since the beginning,

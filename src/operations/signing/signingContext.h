@@ -17,8 +17,8 @@
 namespace QMPlexaCP {
 
 // The state that the signature operations of one toolkit share: the open document, what was found in it, and
-// what was changed since. document(), write(), sign(), and the functions that read or change fields throw 179
-// when no document is open.
+// what was changed since. document(), write(), sign(), and the functions that read or change fields throw
+// QM_ERROR_DIGSIGN when no document is open.
 class SigningContext {
 public:
     // --- signingInput.cpp. A failure leaves the context without a document.
@@ -54,8 +54,8 @@ public:
     }
     [[nodiscard]] bool writeRevision(int number, std::ostream& output) const;
 
-    // --- signatureOutput.cpp. write() and sign() write the document into `output`. sign() also reads it from
-    // there. The caller hands the document out only after success.
+    // --- signatureOutput.cpp. write() and sign() write the document into `output`. sign() also reads the
+    // written document from `output`. After a failure, the caller must not use what is in `output`.
 
     void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                bool isAnew = false);

@@ -108,8 +108,8 @@ TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
 }
 
 // The page lists the buttons of a field in the reverse order. The copy of the field must keep the order of
-// its kids, because the entry /Opt lists the values of the kids in this order. One search for each button
-// would take half a minute.
+// its kids, because the entry /Opt lists the values of the kids in this order. Copying must not search the
+// whole list again for each button: this would take half a minute.
 TEST(AddedPages, FieldsKeepTheOrderOfTheirKids) {
     constexpr int first = 100, count = 60'000;
     std::string kids, annotations;

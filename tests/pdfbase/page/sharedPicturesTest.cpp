@@ -25,7 +25,7 @@ TEST(SharedPictures, GoWithTheirPages) {
         {"", "/Resources<</XObject 51 0 R>>", "/A Do /C Do"},
         {"", "/Resources<</XObject" + list + ">>", "/A Do/C Do"},
         {"/Resources<</XObject" + list + ">>", "", "/A Do /C Do"},
-        {"", "/Resources 50 0 R", "/A Do /#43 Do"},  // an escape
+        {"", "/Resources 50 0 R", "/A Do /#43 Do"},  // "#43" is an escaped "C"
         {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</ProcSet[/PDF]>>"},
         {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<</XObject<</X 62 0 R>>>>"},
         {"", "/Resources 50 0 R", "/A Do /C Do", true, "/Resources<<>>", "/#44 Do"},
@@ -58,7 +58,7 @@ TEST(SharedPictures, GoWithTheirPages) {
         pdf.objects[66] = form("/Resources<<>>", "%in-second");
         pdf.objects[70] = "<</Type/Annot/Subtype/Stamp/Rect[0 0 9 9]/AP<</N 71 0 R>>>>";
         pdf.objects[71] = form("/Resources<</XObject<</P 64 0 R>>>>", "/P Do");
-        pdf.objects[72] = streamObject("", "/D Do");  // a letter
+        pdf.objects[72] = streamObject("", "/D Do");  // the letter "a" of `font`
         OpenDocument deleting(pdf.build());
         ASSERT_TRUE(deleting.document.deletePage(2));
         OpenDocument source(pdf.build());
