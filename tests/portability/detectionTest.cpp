@@ -103,8 +103,8 @@ TEST(TextDetection, ScoresOneBlock) {
     }
 }
 
-// Blocks without control characters are read in a faster way. The counts must be the same as with the slower
-// way, which reads all other blocks.
+// Blocks without control characters, except white space, are read in a faster way. The counts must be the
+// same as with the slower way, which reads all other blocks.
 TEST(TextDetection, ScoresLongTextsAsCarefully) {
     using enum TextEncoding;
     using quillmark::TextBlock;

@@ -13,8 +13,8 @@ namespace PDF_Base {
 
 class PDFDocument;
 
-// The changed dictionaries of an output, by the numbers of the originals in the document. The value is null
-// for a dictionary that the output leaves out.
+// The dictionaries that an output changes. The key is the object number of the original dictionary. The value
+// is the changed copy, or null when the output leaves the dictionary out.
 using ChangedDictionaries = std::map<IndirectObj, PDFSmartPtr<PDFDictionary>>;
 
 // A part of an article: a rectangle on a page.
@@ -52,8 +52,8 @@ public:
     // front of an unusable bead stay.
     bool read(std::set<IndirectObj>& beadsRead);
 
-    // Adds to `changed` the dictionaries that differ when the thread keeps only beads whose pages are in
-    // `target`. The thread itself stays as it is.
+    // Adds to `changed` the dictionaries that an output must change to keep only the beads whose pages are in
+    // `target`. The dictionaries of this document stay as they are.
     void keepPagesOf(PDFDocument* target, ChangedDictionaries& changed) const;
 
     int beadCount() const { return static_cast<int>(beads_.size()); }

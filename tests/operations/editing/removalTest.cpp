@@ -61,7 +61,7 @@ std::string source() {
     pdf.objects[44] = note("/Subtype/Widget/Parent 41 0 R/MK<</CA(second-page)>>");
     pdf.objects[45] = "<</FT/Tx/T(d)/V(copied-field)/Kids[46 0 R]>>";
     pdf.objects[46] = note("/Subtype/Widget/Parent 45 0 R");
-    pdf.objects[47] = pdf.objects[46];  // a copy of this widget, which isn't in the field's /Kids
+    pdf.objects[47] = pdf.objects[46];  // a copy of widget 46; the field's /Kids doesn't list the copy
     // A field that is also its own widget, and has another widget on page 1.
     pdf.objects[48] = note("/Subtype/Widget/FT/Tx/T(e)/V(own-widget)/Kids[49 0 R]");
     pdf.objects[49] = note("/Subtype/Widget/Parent 48 0 R");
