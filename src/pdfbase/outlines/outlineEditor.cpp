@@ -177,8 +177,8 @@ int PDFOutlineEdit::PdfDeleteOutline(unsigned index) {
     return OUTLINE_DONE;
 }
 
-// Moves `child` from the end of the target's children to `position`. To do this, the function puts the
-// children from `position` on behind `child`.
+// Moves `child` from the end of the target's children to `position`. To do this, the function moves the
+// child at `position`, and all children after it, behind `child`.
 void PDFOutlineEdit::placeChild(const PDFIterator& child, const PDFIterator& target, unsigned position) {
     PDFTree& tree = document_->outline.outlineTree;
     const PDFIterator follower = tree.getChild(target, position);
