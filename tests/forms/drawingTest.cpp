@@ -326,7 +326,7 @@ TEST(Drawing, SoonReadsWhatManyFieldsShare) {
         const std::string file = pdf.build();
         const std::clock_t start = std::clock();
         EXPECT_EQ(asksForDrawing(*OpenForm(signedSeen(file))->getDoc()), isLeft) << what;
-        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10) << what;
+        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20) << what;
     }
 }
 

@@ -221,10 +221,9 @@ bool SigningContext::mayEncryptFor(const QmCertInfos& recipients) const {
     if (state_.document->isOpenedByOwner() || state_.document->deniedRights() == PdfCommon::DeniedRights()) {
         return true;
     }
-    const auto certificateOf = [](CryptoHandle handle) { return reinterpret_cast<const X509*>(handle); };
-    if (!state_.isCertificateEncrypted || recipients.size() != 1 ||
-        X509_cmp(certificateOf(recipients[0].getCertInfo()->certificate.getX509()),
-                 certificateOf(state_.document->document().getEncrypt()->key().certificate)) != 0) {
+    if (!state_.isCertificateEncrypted || !state_.opener || recipients.size() != 1 ||
+        X509_cmp(reinterpret_cast<const X509*>(recipients[0].getCertInfo()->certificate.getX509()),
+                 state_.opener.get()) != 0) {
         throw QmToolException(
             QM_ERROR_OWNER_PASSWORD,
             "The document's permissions are limited, so only its owner can choose who opens it.");

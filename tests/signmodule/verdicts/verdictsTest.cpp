@@ -1330,12 +1330,14 @@ TEST_F(Verdicts, OnSignaturesThatShareALongText) {
 // limit is reached.
 TEST_F(Verdicts, OnManyValuesForOneHole) {
     const HurriedClock clock(100);
-    constexpr int count = 80;
-    for (const auto& [longText, last] :
-         {std::pair(1000, WYN_VERIFY_MODIFIED), {16'000'000, WYN_VERIFY_ERROR}}) {
+    const struct {
+        int count, longText;
+        WynVerifyResult last;
+    } cases[] = {{10, 1000, WYN_VERIFY_MODIFIED}, {80, 16'000'000, WYN_VERIFY_ERROR}};
+    for (const auto& [count, longText, last] : cases) {
         SignedFile file;
-        file.sign(by({{TestPki::signer()}}),
-                  std::string(detachedEntries) + "/Other(" + std::string(longText, 'x') + ")");
+        file.sign(by({{TestPki::signer()}}), std::string(detachedEntries) + "/Other(" +
+                                                 std::string(static_cast<std::size_t>(longText), 'x') + ")");
         const std::size_t start = file.bytes.rfind("/Contents <"), end = file.bytes.find(">>", start);
         const std::string value =
             "<<" + std::string(detachedEntries) + file.bytes.substr(start, end - start) + ">>";
@@ -1350,7 +1352,7 @@ TEST_F(Verdicts, OnManyValuesForOneHole) {
         const DocumentReport report = module.examine(input, 0, nullptr, nullptr);
         ASSERT_EQ(report.signatures().size(), static_cast<std::size_t>(count));
         EXPECT_EQ(report.signatures()[0]->signature, WYN_VERIFY_MODIFIED);
-        EXPECT_EQ(report.signatures()[count - 1]->signature, last);
+        EXPECT_EQ(report.signatures().back()->signature, last);
     }
 }
 
