@@ -221,9 +221,11 @@ bool SigningContext::mayEncryptFor(const QmCertInfos& recipients) const {
     if (state_.document->isOpenedByOwner() || state_.document->deniedRights() == PdfCommon::DeniedRights()) {
         return true;
     }
-    if (!state_.isCertificateEncrypted || !state_.opener || recipients.size() != 1 ||
-        X509_cmp(reinterpret_cast<const X509*>(recipients[0].getCertInfo()->certificate.getX509()),
-                 state_.opener.get()) != 0) {
+    const auto* const opener =
+        reinterpret_cast<const X509*>(state_.document->document().getEncrypt()->key().certificate);
+    if (!state_.isCertificateEncrypted || !opener || recipients.size() != 1 ||
+        X509_cmp(reinterpret_cast<const X509*>(recipients[0].getCertInfo()->certificate.getX509()), opener) !=
+            0) {
         throw QmToolException(
             QM_ERROR_OWNER_PASSWORD,
             "The document's permissions are limited, so only its owner can choose who opens it.");

@@ -13,7 +13,6 @@
 #include "forms/acroformEdit.h"
 #include "operations/signing/digsignRecord.h"
 #include "operations/toolkit.h"
-#include "platform/cryptoObjects.h"
 
 namespace QMPlexaCP {
 
@@ -77,7 +76,6 @@ private:
         std::map<std::string, std::unique_ptr<PDF_Base::OpenedDocument>> shownPdfs;
         std::shared_ptr<PDF_Base::OpenedDocument> document;
         std::unique_ptr<FormEdit> form;  // the form of `document`
-        quillmark::X509Owner opener;     // the certificate that was given to open `document`; may be null
         // The signature fields that callers have found or made. `form` owns the fields. The shared pointers
         // here don't delete them. When a field is deleted, its entry is removed, so that
         // qm_DigsignInfo::field expires.

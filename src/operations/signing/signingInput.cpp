@@ -46,7 +46,6 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
     if (hasKey) {
         key.privateKey = holder.getPKey();
         key.certificate = holder.getX509();
-        state_.opener = quillmark::shared(reinterpret_cast<X509*>(holder.getX509()));
     }
     state_.source->seekg(0);
     state_.document =

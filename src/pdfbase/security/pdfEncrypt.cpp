@@ -1,5 +1,7 @@
 #include "pdfbase/security/pdfEncrypt.h"
 
+#include <openssl/x509.h>
+
 #include <algorithm>
 #include <cstring>
 
@@ -35,9 +37,25 @@ PDFEncrypt::AUTHORIZATION PDFEncrypt::setOpenPwd(const unsigned char* password, 
     return AUTHORIZATION_STORED;
 }
 
+void PDFEncrypt::setKey(const DocumentKey& key) {
+    auto* const privateKey = reinterpret_cast<EVP_PKEY*>(key.privateKey);
+    auto* const certificate = reinterpret_cast<X509*>(key.certificate);
+    if (privateKey) {
+        EVP_PKEY_up_ref(privateKey);
+    }
+    if (certificate) {
+        X509_up_ref(certificate);
+    }
+    heldKey_ = std::shared_ptr<EVP_PKEY>(privateKey, EVP_PKEY_free);
+    heldCertificate_ = std::shared_ptr<X509>(certificate, X509_free);
+    key_ = key;
+}
+
 bool PDFEncrypt::setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate) {
-    key_.privateKey = privateKey;
-    key_.certificate = certificate;
+    DocumentKey key = key_;
+    key.privateKey = privateKey;
+    key.certificate = certificate;
+    setKey(key);
     return true;
 }
 

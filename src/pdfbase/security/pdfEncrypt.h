@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -30,7 +31,7 @@ public:
     // zero. Only the first 32 bytes count.
     AUTHORIZATION setOpenPwd(const unsigned char* password, unsigned length);
     bool setPKIDekey(CryptoHandle privateKey, CryptoHandle certificate);
-    void setKey(const DocumentKey& key) { key_ = key; }  // doesn't shorten the password
+    void setKey(const DocumentKey& key);  // doesn't shorten the password
     const DocumentKey& key() const { return key_; }
 
     B_ENCRYPT_FILTER_TYPE getFilterType() const { return filterType_; }
@@ -134,6 +135,9 @@ private:
         requestPlain = 8
     };
 
+    // The key and the certificate in `key_` are needed again when a signature is verified. Callers may have
+    // freed theirs by then, so these pointers keep both alive.
+    std::shared_ptr<void> heldKey_, heldCertificate_;
     DocumentKey key_;
     std::string identifier_;  // the first identifier of the source
     SourceSecurity source_;
