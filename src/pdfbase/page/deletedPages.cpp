@@ -61,12 +61,13 @@ public:
     // same test again.
     void findLost(const IndirectObj& node, const KidTest& isLost) {
         PDFObject* const kids = entry(dictionaryAt(node), kidsKey_, document_.owner);
-        const auto [lost, isNew] = lostIn_.try_emplace({kids, &isLost}, 0);
-        if (isNew) {
-            forEachElement(kids, [&](PDFObject* kid) { lost->second += isLost(kid) ? 1 : 0; });
+        const auto added = lostIn_.try_emplace({kids, &isLost}, 0);
+        auto& lost = added.first->second;
+        if (added.second) {
+            forEachElement(kids, [&](PDFObject* kid) { lost += isLost(kid) ? 1 : 0; });
         }
-        if (lost->second > 0) {
-            lostKids_[node] = {lost->second, &isLost};
+        if (lost > 0) {
+            lostKids_[node] = {lost, &isLost};
         }
     }
 

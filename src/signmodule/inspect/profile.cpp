@@ -16,11 +16,8 @@ using QMPlexaCP::QmDigsignInfo;
 
 namespace {
 
-enum Status {
-    NOT_SIGNED = 0,
-    SIGNED = 1,
-    MODIFIED = 2
-};  // MODIFIED also when the signature is invalid or can't be judged
+// MODIFIED also stands for a signature that is invalid or can't be judged.
+enum Status { NOT_SIGNED = 0, SIGNED = 1, MODIFIED = 2 };
 
 std::u16string widened(std::string_view ascii) {
     return {ascii.begin(), ascii.end()};
