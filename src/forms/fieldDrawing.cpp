@@ -1,10 +1,8 @@
-// All values are read before the first one is drawn, because /NeedAppearances is removed only if all fields
-// can be drawn.
+// All values are read before the first one is drawn, because the form may have to stay as it is.
 
 #include "forms/fieldDrawing.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <set>
 #include <sstream>
@@ -12,6 +10,7 @@
 
 #include "contents/contentWriter.h"
 #include "forms/fewNumbers.h"
+#include "forms/lookText.h"
 #include "forms/shownValue.h"
 #include "forms/valueDrawing.h"
 #include "pdfbase/document/document.h"
@@ -68,8 +67,6 @@ Family familyLike(PDFDictionary* font, PDFDocument& document) {
 // damaged.
 std::string beforeText(const std::string& look) {
     constexpr std::size_t longest = 1 << 12;  // thousands of fields may share one look, and each gets a copy
-    constexpr std::array<std::string_view, 11> paints = {"f",  "F", "f*", "S",  "s", "B",
-                                                         "B*", "b", "b*", "Do", "sh"};
     const std::size_t end = look.find("/Tx BMC");
     if (end == std::string::npos || end > longest) {
         return {};
@@ -80,7 +77,7 @@ std::string beforeText(const std::string& look) {
     bool isSeen = false;
     for (std::string word; words >> word && savedStates >= 0;) {
         savedStates += word == "q" ? 1 : word == "Q" ? -1 : 0;
-        isSeen |= std::ranges::find(paints, word) != paints.end();
+        isSeen |= isPaintingOperator(word);
     }
     for (; savedStates > 0; --savedStates) {
         frame += " Q";
@@ -110,7 +107,7 @@ PDFSmartPtr<PDFIndirect> oldFrame(PDFDictionary& widget, const WidgetFrame& plac
     if (!isNew) {
         return known->second;
     }
-    const std::string drawing = beforeText(contentOf(*look, longestLook));
+    const std::string drawing = beforeText(contentOf(*look, longestLook).value_or(""));
     if (drawing.empty()) {
         return nullptr;
     }
@@ -140,9 +137,20 @@ PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFIndirect* oldFrame, c
 
 void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, OldFrames& oldFrames,
                PDFDocument& document) {
+    if (value.kind == ShownValue::MARK && !value.chosenState.empty()) {
+        const std::string state = value.isChosen[0] ? value.chosenState : "/Off";
+        if (nameOf(&widget, "/AS", &document) != state) {
+            putName(widget, "/AS", state);
+        }
+    }
+    if (value.stays) {
+        return;
+    }
     PDFAcroform dictionary(PDFSmartPtr<PDFDictionary>(&widget), &document);
     WidgetFrame frame = frameOf(CBaseField(&dictionary));
-    const PDFSmartPtr<PDFIndirect> old = oldFrame(widget, frame, oldFrames, document);
+    // The old look of a list may have its mark in front of the text, on a row that is no longer chosen.
+    const PDFSmartPtr<PDFIndirect> old =
+        value.kind == ShownValue::LIST ? nullptr : oldFrame(widget, frame, oldFrames, document);
     if (old) {
         const float widest = std::min(frame.width, frame.height) / 4;
         frame.border.width =
@@ -155,7 +163,6 @@ void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, OldFra
     }
     const auto looks = makeObject<PDFDictionary>();
     if (value.kind == ShownValue::MARK) {
-        putName(widget, "/AS", value.isChosen[0] ? value.chosenState : "/Off");
         const auto states = makeObject<PDFDictionary>();
         for (const bool isChosen : {false, true}) {
             value.isChosen[0] = isChosen;
@@ -228,26 +235,31 @@ struct Drawing {
     }
 };
 
-// Returns the drawings of all fields that have to be drawn, or nothing when one of the values can't be
-// written.
-std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts& fonts) {
+// Returns the drawings of all fields of the form, or nothing when it has to stay as it is. `isCertain`
+// becomes false when it isn't certain how viewers show one of the values.
+std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts& fonts,
+                                                UncertainForm uncertain, bool& isCertain) {
     std::vector<Drawing> drawings;
     std::set<const PDFDictionary*> visited;  // a widget may be listed twice
     ValueReader reader(document);
-    bool isPossible = true;
     visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
         const PDFSmartPtr<PDFDictionary> widget(followed(element, &document));
-        if (widget && showsValue(*widget, document) && visited.insert(widget.get()).second) {
-            const std::optional<ShownValue> value = reader.read(*widget);
-            isPossible = value.has_value();
-            if (value && !value->isDrawn) {
-                drawings.push_back({widget, *value, fonts.like(value->font)});
-                isPossible = drawings.back().hasAllCharacters();
-            }
+        if (!widget || !showsValue(*widget, document) || !visited.insert(widget.get()).second) {
+            return true;
         }
-        return isPossible;
+        if (const std::optional<ShownValue> value = reader.read(*widget)) {
+            Drawing drawing{widget, *value, fonts.like(value->font)};
+            const bool canBeDrawn = value->stays || drawing.hasAllCharacters();
+            isCertain = isCertain && value->isCertain && canBeDrawn;
+            if (canBeDrawn) {
+                drawings.push_back(std::move(drawing));
+            }
+        } else {
+            isCertain = false;
+        }
+        return isCertain || uncertain == UncertainForm::DRAWN;
     });
-    return isPossible ? std::optional(std::move(drawings)) : std::nullopt;
+    return isCertain || uncertain == UncertainForm::DRAWN ? std::optional(std::move(drawings)) : std::nullopt;
 }
 
 }  // namespace
@@ -257,19 +269,26 @@ bool asksForDrawing(PDFDocument& document) {
     return request && request->getValue();
 }
 
-void drawFields(PDFDocument& document) {
+bool hasFields(PDFDocument& document) {
+    const auto* const fields = entry<PDFObjectArray>(formOf(document), "/Fields", &document);
+    return fields && !fields->elements.empty();
+}
+
+bool drawFields(PDFDocument& document, UncertainForm uncertain) {
+    bool isCertain = true;
     if (!asksForDrawing(document)) {
-        return;
+        return isCertain;
     }
     findFieldsAbove(document);
     FormFonts fonts(document);
-    if (const auto drawings = drawingsFor(document, fonts)) {
+    if (const auto drawings = drawingsFor(document, fonts, uncertain, isCertain)) {
         OldFrames oldFrames;
         for (const Drawing& drawing : *drawings) {
             drawField(*drawing.widget, drawing.value, drawing.fonts, oldFrames, document);
         }
         formOf(document)->remove("/NeedAppearances");
     }
+    return isCertain;
 }
 
 }  // namespace PDF_Acroform

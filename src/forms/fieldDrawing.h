@@ -14,10 +14,19 @@ namespace PDF_Acroform {
 // signatures anew, and show nothing of them.
 PDFFORMS_EXPORT bool asksForDrawing(PDF_Base::PDFDocument& document);
 
-// When asksForDrawing() is true, draws the fields of the form, and removes /NeedAppearances. Text fields and
-// combo boxes that already show their values aren't drawn again. Buttons and barcodes are drawn only when
-// they have no appearance yet. If one of the values can't be written, for example because no installed font
-// has its letters, no field is drawn, and /NeedAppearances stays.
-PDFFORMS_EXPORT void drawFields(PDF_Base::PDFDocument& document);
+// Whether the document has a form with fields.
+PDFFORMS_EXPORT bool hasFields(PDF_Base::PDFDocument& document);
+
+// What becomes of a form when it isn't certain how viewers show one of its values: another amount or mark
+// could be read there than its user meant.
+enum class UncertainForm {
+    STAYS,  // nothing is drawn, and /NeedAppearances stays
+    DRAWN   // the uncertain values are drawn as they are stored
+};
+
+// When asksForDrawing() is true, draws the fields of the form, and removes /NeedAppearances. Fields whose
+// look already shows their value in every viewer stay as they are. Returns whether it is certain how viewers
+// show all values.
+PDFFORMS_EXPORT bool drawFields(PDF_Base::PDFDocument& document, UncertainForm uncertain);
 
 }  // namespace PDF_Acroform

@@ -8,17 +8,18 @@
 
 namespace PDF_Acroform {
 
-// Returns the text in the strings of a look, which is the appearance stream of a widget. `content` holds the
-// operators of this stream. The text is right only when each byte of the strings is the code of its character
-// in Latin-1.
-std::u16string textOfLook(std::string_view content);
+// What the operators of a look paint. A look is the appearance stream of a widget.
+struct LookContent {
+    // The text in the strings. It is right only when each byte of the strings is the code of its character in
+    // Latin-1.
+    std::u16string text;
+    std::set<std::string> fonts;    // the names of the fonts that it writes with
+    std::set<std::string> objects;  // the names of the XObjects that it paints
+    bool isSeen = false;            // whether it paints anything
+};
+LookContent readLook(std::string_view operators);
 
-// The names of the fonts that a look writes with.
-std::set<std::string> fontsOfLook(std::string_view content);
-
-// Whether the text of a look shows the value. The text may differ from the value, because the field's script
-// formats it, and only viewers can run that script. For example, "1 Mar 2024" shows the value "2024-03-01"
-// when the script formats dates. In cases of doubt, the result is false.
-bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u16string_view script);
+// Whether the operator paints a path, a shading or an XObject.
+bool isPaintingOperator(std::string_view word);
 
 }  // namespace PDF_Acroform

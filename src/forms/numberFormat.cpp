@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -32,7 +33,15 @@ std::optional<Number> readNumber(std::u16string_view text) {
     return isNumber ? std::optional(std::move(number)) : std::nullopt;
 }
 
-// Rounds to this number of decimals. Half a unit is rounded away from 0.
+// Whether viewers may differ in how they round to this number of decimals, because half a unit is left over.
+// They calculate with binary numbers, so that a tiny bit more or less counts as half a unit, too.
+bool isHalf(const Number& number, std::size_t decimals) {
+    std::u16string rest = number.decimals.substr(std::min(decimals, number.decimals.size()));
+    rest.resize(8, u'0');
+    return rest == u"50000000" || rest == u"49999999";
+}
+
+// Rounds to this number of decimals.
 void round(Number& number, std::size_t decimals) {
     const bool goesUp = number.decimals.size() > decimals && number.decimals[decimals] >= u'5';
     number.decimals.resize(decimals, u'0');
@@ -49,8 +58,29 @@ void round(Number& number, std::size_t decimals) {
     number.whole = digits.substr(first, point - first);
 }
 
+// Reads the character behind a backslash at the position `at`, and moves `at` to its end: "u20AC", "x80" or a
+// character that stands for itself. There is no value for other escapes.
+std::optional<char16_t> readEscape(std::u16string_view script, std::size_t& at) {
+    const char16_t kind = at + 1 < script.size() ? script[at + 1] : u'\0';
+    if (kind == u'"' || kind == u'\'' || kind == u'\\') {
+        ++at;
+        return kind;
+    }
+    const std::u16string_view code = script.substr(std::min(at + 2, script.size()), kind == u'u'   ? 4
+                                                                                    : kind == u'x' ? 2
+                                                                                                   : 0);
+    const std::string digits(code.begin(), code.end());
+    std::uint16_t unit = 0;
+    const char* const end = std::from_chars(digits.data(), digits.data() + digits.size(), unit, 16).ptr;
+    if (digits.empty() || end != digits.data() + digits.size()) {
+        return std::nullopt;
+    }
+    at += digits.size() + 1;
+    return unit;
+}
+
 // The arguments of a script that is one call of the function: "AF...(1, "EUR", true);" gives 1, EUR and true.
-// The result is empty for all other scripts, and when an argument has an escape that isn't like "\u20AC".
+// The result is empty for all other scripts, and when an argument has an escape that isn't understood.
 std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16string_view function) {
     constexpr std::u16string_view blanks = u" \t\r\n";
     script.remove_prefix(std::min(script.find_first_not_of(blanks), script.size()));
@@ -63,15 +93,12 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
     char16_t quote = 0;
     for (std::size_t at = 0; at < script.size(); ++at) {
         const char16_t c = script[at];
-        if (quote != 0 && c == u'\\' && script.substr(at + 1).starts_with(u'u') && at + 6 <= script.size()) {
-            const std::string digits(script.begin() + static_cast<std::ptrdiff_t>(at) + 2,
-                                     script.begin() + static_cast<std::ptrdiff_t>(at) + 6);
-            std::uint16_t unit = 0;
-            std::from_chars(digits.data(), digits.data() + digits.size(), unit, 16);
-            arguments.back() += static_cast<char16_t>(unit);
-            at += 5;
-        } else if (c == u'\\') {
-            return {};  // other escapes aren't understood
+        if (c == u'\\') {
+            const std::optional<char16_t> character = readEscape(script, at);
+            if (quote == 0 || !character) {
+                return {};
+            }
+            arguments.back() += *character;
         } else if (c == quote) {
             quote = 0;
         } else if (quote != 0) {
@@ -115,50 +142,159 @@ std::u16string written(const Number& number, std::size_t style) {
     return number.decimals.empty() ? text : text + (hasDecimalComma(style) ? u',' : u'.') + number.decimals;
 }
 
-}  // namespace
+// What a call of AFNumber_Format or AFPercent_Format asks for.
+struct NumberFormat {
+    bool isPercentage = false;
+    std::size_t decimals = 0;
+    std::size_t style = 0;  // as for written()
+    std::u16string negative, currency;
+    bool isCurrencyFirst = false;
+};
 
-std::optional<std::u16string> formattedValue(const std::u16string& value, std::u16string_view script) {
+std::optional<NumberFormat> readFormat(std::u16string_view script) {
     constexpr std::size_t longest = 100, styles = 5;
-    if (script.empty()) {
-        return value;
-    }
-    if (value.size() > longest || script.size() > longest) {
+    if (script.size() > longest) {
         return std::nullopt;
     }
     const std::vector<std::u16string> amount = argumentsOf(script, u"AFNumber_Format(");
     const std::vector<std::u16string> percentage = argumentsOf(script, u"AFPercent_Format(");
     const bool isAmount = amount.size() == 6;
     const std::vector<std::u16string>& arguments = isAmount ? amount : percentage;
-    std::optional<Number> number = readNumber(value);
-    if (!number || arguments.size() < 2) {
+    const auto decimals = arguments.size() < 2 ? std::nullopt : smallNumber(arguments[0]);
+    const auto style = arguments.size() < 2 ? std::nullopt : smallNumber(arguments[1]);
+    if (!decimals || !style || *style >= styles) {
         return std::nullopt;
     }
-    const auto decimals = smallNumber(arguments[0]), style = smallNumber(arguments[1]);
-    if (!decimals || !style || *style >= styles) {
+    return isAmount ? NumberFormat{false, *decimals, *style, amount[2], amount[4], amount[5] == u"true"}
+                    : NumberFormat{true, *decimals, *style, {}, {}, false};
+}
+
+// A number that people may read in a text.
+struct Reading {
+    double number = 0;
+    char16_t point = 0;  // what stands in front of the decimals; 0 when nothing does
+    std::size_t decimals = 0;
+};
+
+// Reads the digits in front of the decimals. They may stand in groups of three: 1,234,567. There is no value
+// for any other text.
+std::optional<std::string> wholeDigits(std::u16string_view text) {
+    constexpr std::u16string_view separators = u".,'\u2019 \u00A0\u202F";
+    std::string digits;
+    char16_t separator = 0;
+    std::size_t group = 0;  // how many digits the last group has
+    for (const char16_t c : text) {
+        if (isDigit(c)) {
+            digits += static_cast<char>(c);
+            ++group;
+        } else if (separators.find(c) != separators.npos &&
+                   (separator == 0 ? group >= 1 && group <= 3 : c == separator && group == 3)) {
+            separator = c;
+            group = 0;
+        } else {
+            return std::nullopt;
+        }
+    }
+    return separator == 0 || group == 3 ? std::optional(digits) : std::nullopt;
+}
+
+// The numbers that people may read in a text: "1,234" has two, "1,234.50" and "12 EUR" have one, and "1/2"
+// has none.
+std::vector<Reading> readingsOf(std::u16string_view text) {
+    constexpr std::u16string_view allDigits = u"0123456789", points = u".,";
+    constexpr std::size_t longest = 100;
+    std::size_t begin = text.find_first_of(allDigits);
+    if (begin == text.npos || text.size() > longest) {
+        return {};
+    }
+    const bool isNegative = text.substr(0, begin).find_first_of(u"-(") != text.npos;
+    // ".5" begins with its point, but "Rs.500" doesn't.
+    begin -= begin > 0 && points.find(text[begin - 1]) != points.npos &&
+                     (begin == 1 || text[begin - 2] <= u' ' || text[begin - 2] == u'-')
+                 ? 1
+                 : 0;
+    std::size_t end = text.find_last_of(allDigits) + 1;
+    end += end < text.size() && points.find(text[end]) != points.npos ? 1 : 0;
+    const std::u16string_view number = text.substr(begin, end - begin);
+    std::vector<Reading> readings;
+    const auto add = [&](const std::string& digits, char16_t point, std::size_t decimals) {
+        Reading reading{0, point, decimals};
+        const char* const last = digits.data() + digits.size();
+        if (std::from_chars(digits.data(), last, reading.number).ptr == last) {
+            reading.number = isNegative ? -reading.number : reading.number;
+            readings.push_back(reading);
+        }
+    };
+    for (const char16_t point : points) {
+        const std::size_t at = std::min(number.find(point), number.size());
+        const std::u16string_view decimals = number.substr(std::min(at + 1, number.size()));
+        const std::optional<std::string> whole = wholeDigits(number.substr(0, at));
+        if (whole && std::ranges::all_of(decimals, isDigit)) {
+            add(*whole + "." + std::string(decimals.begin(), decimals.end()),
+                at < number.size() ? point : u'\0', decimals.size());
+        }
+    }
+    if (number.find(u'e') != number.npos) {  // calculated values may be like "5.6e-14"
+        add(std::string(number.begin(), number.end()), u'.', 0);
+    }
+    return readings;
+}
+
+}  // namespace
+
+std::optional<std::u16string> formattedNumber(const std::u16string& value, std::u16string_view script) {
+    constexpr std::size_t longest = 100;
+    const std::optional<NumberFormat> format = readFormat(script);
+    std::optional<Number> number = value.size() <= longest ? readNumber(value) : std::nullopt;
+    if (!number || !format) {
         return std::nullopt;
     }
     // Some programs store a number as people write it, so "1,234" may mean more than a thousand. The same is
     // true of "1.234" when the script writes a comma before the decimals.
     const bool mayBeThousands = number->decimals.size() == 3 && !number->whole.empty() &&
                                 number->whole.size() <= 3 && number->whole[0] != u'0';
-    if (hasDecimalComma(*style) ? mayBeThousands && value.find(u'.') != value.npos
-                                : value.find(u',') != value.npos) {
+    if (hasDecimalComma(format->style) ? mayBeThousands && value.find(u'.') != value.npos
+                                       : value.find(u',') != value.npos) {
         return std::nullopt;
     }
-    if (!isAmount) {
+    if (format->isPercentage) {
         number->decimals.resize(std::max<std::size_t>(number->decimals.size(), 2), u'0');
         number->whole += number->decimals.substr(0, 2);
         number->decimals.erase(0, 2);
     }
-    round(*number, *decimals);
-    const std::u16string digits = written(*number, *style);
-    if (!isAmount) {
+    // Some scripts write a negative number in red, and most viewers then leave out the minus.
+    const bool mayLackMinus = format->negative == u"1" || format->negative == u"Red";
+    if (isHalf(*number, format->decimals) || (number->isNegative && mayLackMinus)) {
+        return std::nullopt;
+    }
+    round(*number, format->decimals);
+    const std::u16string digits = written(*number, format->style);
+    if (format->isPercentage) {
         return (number->isNegative ? u"-" : u"") + digits + u'%';
     }
-    const std::u16string& negative = amount[2];
-    const std::u16string text = amount[5] == u"true" ? amount[4] + digits : digits + amount[4];
-    const bool hasBrackets = negative == u"2" || negative == u"3" || negative.starts_with(u"Parens");
+    const std::u16string text =
+        format->isCurrencyFirst ? format->currency + digits : digits + format->currency;
+    const bool hasBrackets =
+        format->negative == u"2" || format->negative == u"3" || format->negative.starts_with(u"Parens");
     return !number->isNegative ? text : hasBrackets ? u'(' + text + u')' : u'-' + text;
+}
+
+bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script) {
+    const std::optional<NumberFormat> format = readFormat(script);
+    const std::vector<Reading> wanted = readingsOf(value);
+    const auto shows = [&](const Reading& shown) {
+        if (format && shown.point != 0 && (shown.point == u',') != hasDecimalComma(format->style)) {
+            return false;
+        }
+        const double unit = std::pow(10.0, -static_cast<double>(shown.decimals));
+        const bool isRounded = shown.point != 0 || (format && format->decimals == 0);
+        return std::ranges::any_of(wanted, [&](const Reading& reading) {
+            const double number = reading.number * (format && format->isPercentage ? 100 : 1);
+            const double inaccuracy = std::abs(number) * 1e-14 + unit * 1e-6;
+            return std::abs(shown.number - number) <= inaccuracy + (isRounded ? unit / 2 : 0);
+        });
+    };
+    return std::ranges::any_of(readingsOf(look), shows);
 }
 
 }  // namespace PDF_Acroform

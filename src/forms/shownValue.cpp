@@ -8,12 +8,13 @@
 
 #include "forms/fewNumbers.h"
 #include "forms/lookText.h"
-#include "forms/numberFormat.h"
 #include "forms/textLayout.h"
+#include "forms/valueFormat.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/inheritedEntry.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/stream.h"
 
@@ -37,17 +38,13 @@ PDFObject* lookOf(PDFDictionary& widget, PDFDocument& document) {
     return entry(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
 }
 
-// Whether the widget has a look. A button has one for each state. When there are very many states, the result
-// is true without a search: thousands of buttons may share them, and each search would take long.
-bool hasLook(PDFDictionary& widget, PDFDocument& document) {
-    constexpr std::size_t most = 100;
-    PDFObject* const look = lookOf(widget, document);
-    const auto* const states = objectAs<PDFDictionary>(look);
-    return objectAs<PDFStream>(look) ||
-           (states && (states->entries().size() > most ||
-                       std::ranges::any_of(states->entries(), [&](const auto& state) {
-                           return followed<PDFStream>(state.second.get(), &document);
-                       })));
+// Whether people can see the widget. Scripts calculate with hidden fields, and some programs make one without
+// a size for a group of option buttons.
+bool isSeen(PDFDictionary& widget, PDFDocument& document) {
+    constexpr std::int64_t hidden = 1 << 1;
+    const std::vector<float> place = fewNumbers(&widget, "/Rect", &document);
+    return place.size() == 4 && place[0] != place[2] && place[1] != place[3] &&
+           (integerOf(&widget, "/F", &document).value_or(0) & hidden) == 0;
 }
 
 PDFFilter filtersOf(const PDFStream& stream) {
@@ -89,10 +86,10 @@ std::vector<UnicodeString> paragraphsOf(const std::u16string& text) {
 
 }  // namespace
 
-std::string contentOf(const PDFStream& stream, std::size_t limit) {
-    std::vector<std::uint8_t> bytes;  // stays empty when the stream can't be decoded
-    static_cast<void>(filtersOf(stream).decode(stream.bytes(), bytes, limit));
-    return {bytes.begin(), bytes.end()};
+std::optional<std::string> contentOf(const PDFStream& stream, std::size_t limit) {
+    std::vector<std::uint8_t> bytes;
+    const bool isDecoded = filtersOf(stream).decode(stream.bytes(), bytes, limit) == 0;
+    return isDecoded ? std::optional(std::string(bytes.begin(), bytes.end())) : std::nullopt;
 }
 
 // Reads an entry of a widget. When the widget lacks the entry, it is taken from the fields above the widget,
@@ -113,69 +110,54 @@ public:
     }
     bool has(FieldFlag flag) const { return (number("/Ff") & flag) != 0; }
     PDFObject* value() const {
-        PDFObject* value = get<PDFString>("/V");
-        for (PDFObject* const other : std::initializer_list<PDFObject*>{
-                 get<PDFObjectArray>("/V"), get<PDFStream>("/V"), get<PDFName>("/V")}) {
-            if (!value) {
-                value = other;
+        for (PDFDictionary* const level : levels()) {
+            if (PDFObject* const value = entry(level, "/V", &document_); value && !objectAs<PDFNull>(value)) {
+                return value;
             }
         }
-        for (PDFDictionary* const level : levels()) {
-            value = value ? value : entry(level, "/V", &document_);  // /V may be a number
-        }
-        return value;
+        return nullptr;
     }
-    // The widget's look. Null when there is none, or when it has no size.
-    const PDFStream* look() const {
-        const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
-        const std::vector<float> box =
-            look ? fewNumbers(look->getParam(), "/BBox", &document_) : std::vector<float>();
-        const bool hasSize = box.size() == 4 && box[0] != box[2] && box[1] != box[3];
-        return hasSize ? look : nullptr;
-    }
-    // Whether the widget's look has these fonts. Without them, some viewers show no text.
-    bool hasFonts(const std::set<std::string>& names) const {
-        const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
-        auto* const resources =
-            look ? entry<PDFDictionary>(look->getParam(), "/Resources", &document_) : nullptr;
-        auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
-        return std::ranges::all_of(names, [&](const std::string& name) {
-            return entry<PDFDictionary>(fonts, name, &document_) != nullptr;
-        });
-    }
-    // Whether the widget's look can paint XObjects of this kind. When there are very many XObjects, the
-    // result is true without a search: thousands of fields may share them, and each search would take long.
-    bool hasXObjects(std::string_view subtype) const {
-        const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
-        auto* const resources =
-            look ? entry<PDFDictionary>(look->getParam(), "/Resources", &document_) : nullptr;
-        const auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
-        constexpr std::size_t most = 100;
-        const auto isOfKind = [&](const auto& object) {
-            const auto* const stream = followed<PDFStream>(object.second.get(), &document_);
-            return stream && nameOf(stream->getParam(), "/Subtype", &document_) == subtype;
-        };
-        return objects &&
-               (objects->entries().size() > most || std::ranges::any_of(objects->entries(), isOfKind));
-    }
-    // The start of the script that formats the value. The script may be in the actions of a field above the
-    // widget, even when the widget has actions, too.
+    // The script that formats the value. The script may be in the actions of a field above the widget, even
+    // when the widget has actions, too.
     std::u16string script() const {
         constexpr std::size_t longest = 4096;  // thousands of fields may use the same long script
         for (PDFDictionary* const level : levels()) {
             auto* const actions = entry<PDFDictionary>(level, "/AA", &document_);
             if (auto* const action = entry<PDFDictionary>(actions, "/F", &document_)) {
-                const auto* const text = entry<PDFString>(action, "/JS", &document_);
-                return text ? PDFString(text->bytes().substr(0, longest)).text() : std::u16string();
+                PDFObject* const text = entry(action, "/JS", &document_);
+                if (!text) {
+                    return {};
+                }
+                const auto* const string = objectAs<PDFString>(text);
+                const auto* const stream = objectAs<PDFStream>(text);
+                const std::string bytes = string ? std::string(string->bytes().substr(0, longest))
+                                          : stream && stream->bytes().size() <= longest
+                                              ? contentOf(*stream, longest).value_or("?")
+                                              : "?";  // a script that isn't understood
+                const std::u16string script = PDFString(std::string_view(bytes)).text();
+                return script.substr(std::min(script.find_first_not_of(u" \t\r\n"), script.size()));
             }
         }
         return {};
     }
+    // The full name. For viewers, fields of one name are one field, even when the file has several.
+    std::string name() const {
+        constexpr std::size_t longest = 256;  // thousands of fields may share a longer part
+        std::string name;
+        for (PDFDictionary* const level : levels()) {
+            if (const auto* const part = entry<PDFString>(level, "/T", &document_)) {
+                name = std::string(part->bytes().substr(0, longest)) + '.' + name;
+            }
+        }
+        return name;
+    }
+    // The widget's look; null when it has none, or one for each state.
+    const PDFStream* look() const { return objectAs<PDFStream>(lookOf(widget_, document_)); }
     PDFDictionary& widget() const { return widget_; }
     // The font that has this name in the resources of the widget's look, of the field, or of the form; null
     // when there is none.
     PDFDictionary* font(const std::string& name) const {
-        const auto* const look = objectAs<PDFStream>(lookOf(widget_, document_));
+        const PDFStream* const look = this->look();
         for (PDFDictionary* const resources :
              {look ? entry<PDFDictionary>(look->getParam(), "/Resources", &document_) : nullptr,
               inheritedEntry<PDFDictionary>(&widget_, "/DR", &document_),
@@ -207,12 +189,8 @@ private:
 
 bool showsValue(PDFDictionary& widget, PDFDocument& document) {
     const auto* const type = inheritedEntry<PDFName>(&widget, "/FT", &document);
-    if (!type || nameOf(&widget, "/Subtype", &document) != "/Widget") {
-        return false;
-    }
-    const bool isText = *type == "/Tx" || *type == "/Ch";
-    const bool isBarcode = inheritedEntry<PDFDictionary>(&widget, "/PMD", &document) != nullptr;
-    return (isText && !isBarcode) || ((isText || *type == "/Btn") && !hasLook(widget, document));
+    return type && (*type == "/Tx" || *type == "/Ch" || *type == "/Btn") &&
+           nameOf(&widget, "/Subtype", &document) == "/Widget";
 }
 
 ValueReader::ValueReader(PDFDocument& document)
@@ -272,41 +250,58 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     const bool isRead = type == "/Tx"   ? readText(field, shown)
                         : type == "/Ch" ? readChoice(field, shown)
                                         : readButton(field, shown);
+    if (!shown.isCertain && !isSeen(widget, document_)) {
+        shown.stays = shown.isCertain = true;
+    }
     return isRead ? std::optional(std::move(shown)) : std::nullopt;
 }
 
-// Returns the decoded contents of a look. They are empty when `look` is null, when its filters give very many
-// bytes, and when too much was read before.
-std::string ValueReader::readLook(const PDFStream* look) {
+const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
     constexpr std::size_t longestLook = 1 << 16;
-    if (!look || looksLeft_ <= 0) {
-        return {};
+    static const Look none;
+    if (!stream || looksLeft_ <= 0) {
+        return none;
     }
-    const auto [known, isNew] = looks_.try_emplace(look);
+    const auto [known, isNew] = looks_.try_emplace(stream);
+    Look& look = known->second;
     if (isNew) {
-        known->second = contentOf(*look, longestLook);
+        const std::optional<std::string> operators = contentOf(*stream, longestLook);
+        const LookContent content = operators ? readLook(*operators) : LookContent();
+        auto* const resources = entry<PDFDictionary>(stream->getParam(), "/Resources", &document_);
+        auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
+        auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
+        const std::vector<float> box = fewNumbers(stream->getParam(), "/BBox", &document_);
+        look.isWhole = box.size() == 4 && box[0] != box[2] && box[1] != box[3] &&
+                       std::ranges::all_of(content.fonts, [&](const std::string& name) {
+                           return entry<PDFDictionary>(fonts, name, &document_) != nullptr;
+                       });
+        look.isSeen = content.isSeen || !operators;
+        look.text = content.text;
+        for (const std::string& name : content.objects) {
+            const auto* const object = entry<PDFStream>(objects, name, &document_);
+            const bool isPicture = object && nameOf(object->getParam(), "/Subtype", &document_) == "/Image";
+            (isPicture ? look.hasPicture : look.hasForm) = true;
+        }
+        looksLeft_ -= static_cast<std::int64_t>(operators.value_or("").size());
     }
-    looksLeft_ -= static_cast<std::int64_t>(known->second.size());
-    return known->second;
+    looksLeft_ -= static_cast<std::int64_t>(look.text.size());
+    return look;
 }
 
-// Returns the value as the field's script formats it. When the script isn't understood, the value is returned
-// as it is. Sets `shown.isDrawn` when the widget's look already shows the value.
+// Returns the value as viewers write it, or as it is stored when that isn't certain.
 std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
     const std::u16string script = field.script();
     const std::optional<std::u16string> formatted = formattedValue(value, script);
     const std::u16string text = formatted.value_or(value);
-    const std::string look = readLook(field.look());
-    if (!look.empty() && field.hasFonts(fontsOfLook(look))) {
-        const std::u16string seen = textOfLook(look);
-        const bool hasOwnFormat = !formatted || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
-        // A look without text is right in two cases: the value is empty, or an image shows it, such as a
-        // barcode.
-        const bool hasNoText = seen.empty() && !field.hasXObjects("/Form");
-        shown.isDrawn = (!text.empty() && seen == text) ||
-                        (hasNoText && (text.empty() || field.hasXObjects("/Image"))) ||
-                        (hasOwnFormat && showsFormatted(seen, value, script));
-    }
+    const Look& look = lookAt(field.look());
+    const bool hasLayout = field.has(MULTILINE) || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
+    const bool isSame = text.empty() ? look.text.empty() && !look.hasForm
+                                     : look.text == text || (hasLayout && isSameText(look.text, text)) ||
+                                           (!script.empty() && showsFormatted(look.text, value, script));
+    // A picture may stand for the value, such as a barcode.
+    const bool mayBePicture = !isSame && look.hasPicture && look.text.empty();
+    shown.stays = look.isWhole && (isSame || mayBePicture);
+    shown.isCertain = (isSame && (look.isWhole || text.empty())) || (formatted && !mayBePicture);
     return text;
 }
 
@@ -325,6 +320,10 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
     const long cells = field.number("/MaxLen");
     const bool fitsCells = cells > 0 && cells <= mostCells && value.size() <= std::size_t{mostCells};
     const std::u16string text = format(field, value, shown);
+    if (field.get<PDFDictionary>("/PMD")) {
+        // The look of a barcode can't be read, and a text doesn't replace it.
+        shown.stays = shown.isCertain = lookAt(field.look()).isWhole;
+    }
     if (field.has(MULTILINE)) {
         shown.kind = ShownValue::PARAGRAPHS;
         shown.texts = paragraphsOf(text);
@@ -353,8 +352,9 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
             chosenRows.insert(static_cast<std::size_t>(row->getInt()));
         }
     }
-    std::optional<std::u16string> text;
-    bool isNumbered = false;  // the text is that of a row in `chosenRows`
+    // The texts of the rows that have the value. When some of them are in `chosenRows`, only those count.
+    std::set<std::u16string> texts;
+    bool isNumbered = false;
     if (!take(values.size() + value.size())) {
         return false;
     }
@@ -369,15 +369,22 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         }
         const bool hasNumber = chosenRows.contains(row);
         const bool isChosen = !option.empty() && chosen.contains(option.front());
-        if (isChosen && (!text || (hasNumber && !isNumbered)) && option.front() == value) {
-            text = optionText;
+        if (isChosen && option.front() == value && hasNumber >= isNumbered) {
+            if (hasNumber > isNumbered) {
+                texts.clear();
+            }
+            texts.insert(optionText);
             isNumbered = hasNumber;
         }
         shown.texts.push_back(shownText(optionText));
         shown.isChosen.push_back(isChosen);
     }
     if (field.has(COMBO)) {
-        shown.texts = {shownText(format(field, text.value_or(value), shown))};
+        const std::u16string& seen = lookAt(field.look()).text;
+        const bool isClear = texts.size() <= 1 || texts.contains(seen);
+        const std::u16string text = texts.empty() ? value : texts.contains(seen) ? seen : *texts.begin();
+        shown.texts = {shownText(format(field, text, shown))};
+        shown.isCertain = shown.isCertain && isClear;
         return true;
     }
     if (std::ranges::find(shown.isChosen, true) == shown.isChosen.end() && !values.empty()) {
@@ -386,6 +393,14 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         for (std::size_t row = 0; row < shown.texts.size(); ++row) {
             shown.isChosen[row] = shown.texts[row] == seen;
         }
+    }
+    // Of rows with the same value, /I tells which one is chosen.
+    const auto countChosen = [&] { return std::ranges::count(shown.isChosen, true); };
+    if (countChosen() > std::ssize(chosen)) {
+        for (std::size_t row = 0; !chosenRows.empty() && row < shown.isChosen.size(); ++row) {
+            shown.isChosen[row] = shown.isChosen[row] && chosenRows.contains(row);
+        }
+        shown.isCertain = countChosen() == std::ssize(chosen);
     }
     for (const std::u16string& own : shown.texts.empty() ? values : std::vector<std::u16string>()) {
         shown.texts.push_back(shownText(own));  // without options, only the chosen rows are known
@@ -402,6 +417,7 @@ bool ValueReader::readButton(const Field& field, ShownValue& shown) {
     if (!take(caption.size())) {
         return false;
     }
+    shown.stays = lookAt(field.look()).isWhole;
     if (field.has(PUSH_BUTTON)) {
         shown.alignment = 1;
         shown.texts = {shownText(caption)};
@@ -409,19 +425,64 @@ bool ValueReader::readButton(const Field& field, ShownValue& shown) {
     }
     shown.kind = ShownValue::MARK;
     shown.mark = !caption.empty() ? caption.front() : field.has(RADIO) ? u'l' : u'4';
-    const auto* const value = field.get<PDFName>("/V");
-    const std::string state = nameOf(&field.widget(), "/AS", &document_)
-                                  .value_or(value && !field.has(RADIO) ? value->text() : "/Off");
-    shown.isChosen = {state != "/Off" && state != "/"};
-    shown.chosenState = shown.isChosen[0] ? state : "/Yes";
-    if (const auto* const states = objectAs<PDFDictionary>(lookOf(field.widget(), document_))) {
-        for (const auto& [name, look] : states->entries()) {
-            if (name != "/Off") {
-                shown.chosenState = name;
-            }
-        }
+    if (!shown.stays) {
+        readState(field, shown);
     }
     return true;
+}
+
+// Reads whether the button is chosen. A button has a look for each of its states.
+void ValueReader::readState(const Field& field, ShownValue& shown) {
+    constexpr std::size_t mostStates = 100;  // thousands of buttons may share a longer list
+    const auto* const states = objectAs<PDFDictionary>(lookOf(field.widget(), document_));
+    const auto* const value = objectAs<PDFName>(field.value());
+    const std::optional<std::string> named = nameOf(&field.widget(), "/AS", &document_);
+    std::string state = named ? *named : value ? value->text() : "/Off";
+    const bool areMany = states && states->entries().size() > mostStates;
+    bool areWhole = true;
+    std::map<std::string, const Look*> looks;
+    static const PDFDictionary::Entries none;
+    for (const auto& [name, object] : states && !areMany ? states->entries() : none) {
+        if (const auto* const stream = followed<PDFStream>(object.get(), &document_)) {
+            looks[name] = &lookAt(stream);
+            areWhole = areWhole && looks[name]->isWhole;
+        }
+    }
+    const auto look = looks.find(state);
+    if (!named && !looks.empty() && look == looks.end()) {
+        state = "/Off";  // the value is that of another button
+    }
+    const bool isOn = state != "/Off" && state != "/";
+    const auto other = std::ranges::find_if(looks, [](const auto& each) { return each.first != "/Off"; });
+    shown.isChosen = {isOn};
+    shown.chosenState = isOn ? state : other != looks.end() ? other->first : "/Yes";
+    if (areMany) {
+        shown.stays = true;
+    } else if (looks.empty()) {
+        // Without looks, only /AS tells which of several radio buttons is meant.
+        shown.isCertain = named || !isOn || !field.has(RADIO);
+    } else {
+        const bool isShown = !isOn || (look != looks.end() && look->second->isSeen);
+        shown.isCertain = !isOn || (look != looks.end() && (named || !isOtherChosen(field, state)));
+        shown.stays = !shown.isCertain || (areWhole && isShown);
+    }
+}
+
+// Whether a button of the same name has another state than this one, and is chosen.
+bool ValueReader::isOtherChosen(const Field& field, const std::string& state) {
+    if (!chosenStates_) {
+        chosenStates_.emplace();
+        visitAnnotations(document_, [&](PDFPage&, PDFObject* element) {
+            auto* const widget = followed<PDFDictionary>(element, &document_);
+            const std::string other = nameOf(widget, "/AS", &document_).value_or("/Off");
+            if (widget && other != "/Off") {
+                (*chosenStates_)[Field(*widget, form_, document_).name()].insert(other);
+            }
+            return true;
+        });
+    }
+    const std::set<std::string>& chosen = (*chosenStates_)[field.name()];
+    return std::ranges::any_of(chosen, [&](const std::string& other) { return other != state; });
 }
 
 }  // namespace PDF_Acroform

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -29,24 +30,25 @@ struct ShownValue {
     enum Kind { LINE, PARAGRAPHS, COMB, LIST, MARK };
 
     Kind kind = LINE;
-    bool isDrawn = false;  // the widget's look already shows the value, which isn't drawn again
+    bool stays = false;     // the widget's look already shows the value, which isn't drawn again
+    bool isCertain = true;  // false when viewers may show another text or mark than this one
     std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
     std::vector<bool> isChosen;             // for each row, or for the button
     std::size_t firstRow = 0;               // the first row that is seen; the rows above are scrolled away
     std::size_t cells = 0;                  // how many cells a comb has, one for each character
     char16_t mark = 0;                      // shown by a chosen button; a character of ZapfDingbats
-    std::string chosenState;                // the name of the look that shows the mark
+    std::string chosenState;                // the name of the look that shows the mark; may be empty
     int alignment = 0;                      // as in /Q: 0 is left, 1 is centred, 2 is right
     TextStyle style;
     PDF_Base::PDFDictionary* font = nullptr;  // the font that the style names; null when it isn't found
 };
 
-// Whether the widget belongs to a text or choice field, or to a button or barcode that has no look yet.
+// Whether the widget belongs to a text field, a choice field or a button.
 bool showsValue(PDF_Base::PDFDictionary& widget, PDF_Base::PDFDocument& document);
 
-// Returns the decoded contents of a stream. They are empty when the stream can't be decoded, or when one of
+// Returns the decoded contents of a stream. Returns nothing when the stream can't be decoded, or when one of
 // its filters gives more than `limit` bytes. The contents of a stream without filters are always whole.
-std::string contentOf(const PDF_Base::PDFStream& stream, std::size_t limit);
+std::optional<std::string> contentOf(const PDF_Base::PDFStream& stream, std::size_t limit);
 
 // Reads the values of one document.
 class ValueReader {
@@ -60,13 +62,25 @@ public:
 private:
     class Field;
 
+    // What a viewer shows that draws a widget's look as it is.
+    struct Look {
+        // Whether the look has a size and all its fonts. Otherwise some viewers show nothing, or no text.
+        bool isWhole = false;
+        bool isSeen = false;      // whether it paints anything
+        std::u16string text;      // empty when the look is very long
+        bool hasPicture = false;  // whether it paints images
+        bool hasForm = false;     // whether it paints form XObjects, which may have more text
+    };
+
     std::u16string format(const Field& field, const std::u16string& value, ShownValue& shown);
     bool readText(const Field& field, ShownValue& shown);
     bool readChoice(const Field& field, ShownValue& shown);
     bool readButton(const Field& field, ShownValue& shown);
+    void readState(const Field& field, ShownValue& shown);
+    bool isOtherChosen(const Field& field, const std::string& state);
     std::u16string readString(const PDF_Base::PDFString& string);
     std::u16string readStream(const PDF_Base::PDFStream& stream);
-    std::string readLook(const PDF_Base::PDFStream* look);
+    const Look& lookAt(const PDF_Base::PDFStream* stream);
     std::vector<std::u16string> textsIn(PDF_Base::PDFObject* value);
     bool take(std::size_t count) {
         left_ -= static_cast<std::int64_t>(count);
@@ -77,9 +91,11 @@ private:
     PDF_Base::PDFDictionary* form_;
     std::int64_t left_ = std::int64_t{1} << 22;       // how many characters and rows may still be shown
     std::int64_t looksLeft_ = std::int64_t{1} << 24;  // how many bytes of looks may still be read
-    // The decoded contents of the looks that were read. Each look is decoded only once, because thousands of
-    // fields may share a large one, also one that decodes to nothing.
-    std::map<const PDF_Base::PDFStream*, std::string> looks_;
+    // The looks that were read. Each look is read only once, because thousands of fields may share a large
+    // one.
+    std::map<const PDF_Base::PDFStream*, Look> looks_;
+    // The states of the buttons that are chosen, for each full name of a field. Read when first needed.
+    std::optional<std::map<std::string, std::set<std::string>>> chosenStates_;
     // How many bytes of texts may still be read and unpacked. Thousands of fields may name one text that
     // isn't shown, or one small stream that unpacks to much data.
     std::int64_t textBytesLeft_ = std::int64_t{1} << 25;

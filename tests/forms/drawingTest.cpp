@@ -71,12 +71,14 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
     } cases[] = {
         {"text", "/FT/Tx/V(Max Neumann)", "Max Neumann"},
         {"an old look", "/FT/Tx/V(Max Neumann)" + stale, "Max Neumann"},
-        {"a barcode", "/FT/Tx/V(Max)/PMD<<>>" + stale, ""},
+        {"a barcode", "/FT/Tx/V(Max)/PMD<<>>/AP<</N 31 0 R>>", ""},
         {"no value any more", "/FT/Tx" + stale, ""},
         {"a font that nobody has", std::string("/FT/Tx/V(Max)") + arial, "Max"},
         {"other letters", "/FT/Tx/V<FEFF0141006F0064017A 5951 7D04>", "Łodź契約"},
         {"a text in a stream", "/FT/Tx/V 40 0 R", "From a stream"},
         {"the value of the field above", "/Parent 11 0 R", "Above"},
+        {"a choice below a field with an empty text", "/Parent 12 0 R/FT/Ch/Ff 131072/V[(Max)]/Opt[(Max)]",
+         "Max"},
         {"the value of a field above that the widget doesn't name", "/Q 0", "Above"},
         {"paragraphs", "/FT/Tx/Ff 4096/V(One\\r\\n\\rTwo)/Rect[20 50 180 120]", "OneTwo"},
         {"one character a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V(A 1)", "A1"},
@@ -102,13 +104,16 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         pdf.objects[30] =
             streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<<>>",
                          "q 0 1 0 rg 0 0 4 20 re f /Tx BMC BT 0 g /F 9 Tf 3 3 Td (old) Tj ET EMC Q");
+        pdf.objects[12] = "<</T(above)/V()/Kids[10 0 R]>>";
+        pdf.objects[31] =
+            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]", "0 1 0 rg 0 0 4 20 re f");
         pdf.objects[40] = streamObject("", "From a stream");
         for (const bool incremental : {true, false}) {
             const std::string file = signedSeen(pdf.build(), incremental);
             EXPECT_EQ(shownBy(file), std::vector{shown});
             const std::string page = picture(file, 1);
             EXPECT_EQ(colorAt(page, 50, 170), "ff0000");
-            EXPECT_EQ(colorAt(page, 21, 82), field.find(stale) == field.npos ? "ffffff" : "00ff00");
+            EXPECT_EQ(colorAt(page, 21, 82), field.find("/AP") == field.npos ? "ffffff" : "00ff00");
             EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
             EXPECT_EQ(checkedSignatures(file), "Signature, whole file: valid");
             expectClean(file);
@@ -116,44 +121,61 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
     }
 }
 
-// Numbers look as people saw them when they filled in the form.
-TEST(Drawing, ShowsNumbersAsTheFormWritesThem) {
+// Viewers write a number as the field's script asks. When they may differ, the form stays as it is, and
+// viewers still draw the value themselves.
+TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
     const struct {
         const char *value, *script, *shown;
+        bool isCertain = true;
     } cases[] = {
         {"232324", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "232,324.00"},
-        {"-1234.565", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "-1.234,57 €"},
-        {"-999.5", "AFNumber_Format(0,4,\"ParensRed\",null,\"EUR \",true)", "(EUR 1'000)"},
+        {"-1234.567", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "-1.234,57 €"},
+        {"-999.6", "AFNumber_Format(0,4,\"ParensRed\",null,\"EUR \",true)", "(EUR 1'000)"},
         {".5", "AFNumber_Format(1,1,0,0,\"\",true)", "0.5"},
         {"0,125", "AFPercent_Format(1, 3)", "12,5%"},
-        {"1,234", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234"},
-        {"1.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "1.234"},
         {"0.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "0,23"},
-        {"12", "AFNumber_Format(2, 0, 0, 0, \"\\\\xa3\", true);", "12"},
-        {"12 pieces", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12 pieces"},
-        {"12", "AFNumber_Format(2, 0, 0, 0, \"\", true); more();", "12"},
-        {"12", "event.value = 'AFNumber_Format(2,0,0,0,\"\",true)'", "12"},
+        {"12", "AFNumber_Format(2, 0, 0, 0, \"\\\\xa3\", true);", "£12.00"},
+        {"12.251", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.25"},
+        {"12.255", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.255", false},  // a half
+        {"12.25499999999", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.25499999999", false},
+        {"-12", "AFNumber_Format(2, 0, 1, 0, \"\", true);", "-12",
+         false},  // in red, perhaps without its minus
+        {"1,234", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234",
+         false},  // more than a thousand, or than one
+        {"1.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "1.234", false},
+        {"12 pieces", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12 pieces", false},
+        {"12", "AFNumber_Format(2, 0, 0, 0, \"\", true); more();", "12", false},
+        {"12", "event.value = 'AFNumber_Format(2,0,0,0,\"\",true)'", "12", false},
+        {"5551234567", "AFSpecial_Format(2);", "(555) 123-4567"},
+        {"12345", "AFSpecial_Format(2);", "12345", false},
+        {"2026-12-29", "AFDate_FormatEx(\"dd.mm.yyyy\");", "2026-12-29"},
+        {"", "AFNumber_Format(2, 0, 0, 0, \"\", true);", ""},
     };
-    for (const auto& [value, script, shown] : cases) {
+    for (const auto& [value, script, shown, isCertain] : cases) {
         std::string escaped;
         for (const char c : std::string(script)) {
             escaped += c == '(' || c == ')' ? std::string("\\") + c : std::string(1, c);
         }
         const std::string field =
             "/FT/Tx/V(" + std::string(value) + ")/AA<</F<</S/JavaScript/JS(" + escaped + ")>>>>";
-        EXPECT_EQ(shownBy(signedSeen(formWith(field).build())), std::vector<std::string>{shown}) << script;
+        const std::string file = signedSeen(formWith(field).build());
+        EXPECT_EQ(shownBy(file), std::vector<std::string>{shown}) << script;
+        EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << value << ' ' << script;
     }
 }
 
-// Only viewers can run these scripts. So an old look stays when its text is the value in another format. A
-// look that shows another value is drawn anew.
+// A look stays when its text is the value in another format. A look that shows another value is drawn anew,
+// but only when it is certain what viewers write.
 TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     const std::string date = R"(AFDate_FormatEx\("mmm d, yyyy"\);)", special = R"(AFSpecial_Format\(2\);)",
                       own = R"(event.value = own\(event.value\);)",
-                      dayFirst = R"(AFDate_FormatEx\("dd/mm/yyyy"\);)";
+                      dayFirst = R"(AFDate_FormatEx\("dd/mm/yyyy"\);)",
+                      amount = R"(AFNumber_Format\(2, 2, 0, 0, "", true\);)",
+                      whole = R"(AFNumber_Format\(0, 0, 1, 0, "$", true\);)";
     const struct {
         std::string value, script;
         const char *look, *shown;
+        bool isCertain = true;
     } cases[] = {
         {"3/1/2026", date, "(Mar 1, 2026)", "Mar 1, 2026"},
         {"3/1/2026", date, "(Mar 1, 20\\\n26)", "Mar 1, 2026"},  // an escaped line end stands for nothing
@@ -168,16 +190,30 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"3/1/2026", R"(AFDate_FormatEx\("dddd, mmmm d, yyyy"\);)", "(Sunday, March 1, 2026)",
          "Sunday, March 1, 2026"},
         {"5551234567", special, "(\\(555\\) 123-4567)", "(555) 123-4567"},
-        {"5551234568", special, "(\\(555\\) 123-4567)", "5551234568"},
+        {"5551234568", special, "(\\(555\\) 123-4567)", "(555) 123-4568"},
         {"max", own, "<4D 41\t5\r\n8>", "MAX"},
-        {"Max", own, "(Max Neumann)", "Max"},
+        {"Max", own, "(Max Neumann)", "Max", false},
+        {"", own, "(hello)", "", false},
+        {"", own, "()", ""},
         {"12", own, "($ 12)", "$ 12"},
-        {"12", own, "($ 12.5)", "12"},
-        {"12", own, "($ 112)", "12"},
-        {"", own, "(hello)", ""},
-        {"12", own, "()", "12"},
+        {"1234.5", own, "(1.234,50 EUR)", "1.234,50 EUR"},
+        {"12", own, "($ 12.5)", "12", false},
+        {"12.4", own, "($ 12)", "12.4", false},
+        {"12", own, "($ 112)", "12", false},
+        {"12", own, "($ -12)", "12", false},
+        {"12", own, "()", "12", false},
+        {"12.255", amount, "(12,26)", "12,26"},
+        {"12.255", amount, "(12,25)", "12,25"},
+        {"12.255", amount, "(12,27)", "12.255", false},
+        {"12.4", amount, "(12)", "12,40"},
+        {"1234567.891", amount, "(1.234.567,89)", "1.234.567,89"},
+        {"5.7e-14", amount, "(0,00)", "0,00"},
+        {"1234.5", whole, "($1234)", "$1234"},
+        {"1234.5", whole, "($1235)", "$1235"},
+        {"1234.5", whole, "($1236)", "1234.5", false},
+        {"-1234.5", whole, "($1234)", "-1234.5", false},
     };
-    for (const auto& [value, script, look, shown] : cases) {
+    for (const auto& [value, script, look, shown, isCertain] : cases) {
         PdfBuilder pdf =
             formWith("/FT/Tx/V(" + value + ")/AP<</N 30 0 R>>/AA<</F<</S/JavaScript/JS(" + script + ")>>>>");
         pdf.objects[30] =
@@ -186,7 +222,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         pdf.objects[31] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>";
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(shownBy(file), std::vector<std::string>{shown}) << value << " " << look;
-        EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
+        EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << value << " " << look;
     }
 }
 
@@ -208,23 +244,21 @@ TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
     }
 }
 
-// A look without text stays when it shows a picture, because the picture may stand for the value. Otherwise
-// the field gets a new look with the text.
-TEST(Drawing, KeepsPicturesThatStandForAValue) {
-    for (const bool isPicture : {true, false}) {
+// A picture may stand for the value, such as a barcode. Nobody can tell, so the form stays as it is. A
+// picture that the look only could paint doesn't count.
+TEST(Drawing, LeavesFormsWithPicturesThatMayStandForAValue) {
+    for (const bool isPainted : {true, false}) {
         PdfBuilder pdf = formWith("/FT/Tx/V(4711)/AP<</N 30 0 R>>");
         pdf.objects[30] =
             streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<</XObject<</X 31 0 R>>>>",
-                         "q 160 0 0 20 0 0 cm /X Do Q");
-        pdf.objects[31] =
-            isPicture ? streamObject(
-                            "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB"
-                            "/BitsPerComponent 8/Filter/ASCIIHexDecode",
-                            "00FF00>")
-                      : streamObject("/Type/XObject/Subtype/Form/BBox[0 0 1 1]", "1 1 1 rg 0 0 1 1 re f");
+                         std::string("q 160 0 0 20 0 0 cm ") + (isPainted ? "/X Do" : "") + " Q");
+        pdf.objects[31] = streamObject(
+            "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8"
+            "/Filter/ASCIIHexDecode",
+            "00FF00>");
         const std::string file = signedSeen(pdf.build());
-        EXPECT_EQ(shownBy(file), std::vector<std::string>{isPicture ? "" : "4711"});
-        EXPECT_EQ(colorAt(picture(file, 1), 170, 90), isPicture ? "00ff00" : "ffffff");
+        EXPECT_EQ(shownBy(file), std::vector<std::string>{"4711"});
+        EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), isPainted);
     }
 }
 
@@ -237,25 +271,68 @@ TEST(Drawing, FindsTheScriptOfTheFieldAbove) {
     EXPECT_EQ(shownBy(signedSeen(pdf.build())), std::vector<std::string>{"1,234.50"});
 }
 
-// Once the fields are drawn, the form no longer asks viewers to draw them. A button without a look would then
-// show nothing, so it gets a look, too.
-TEST(Drawing, GivesButtonsALookThatHaveNone) {
-    const std::string frame = "/Rect[20 100 40 120]/DA(/Z 0 Tf 0 0 1 rg)/MK<</BG[0 1 0]/CA(n)>>";
+// Once the fields are drawn, the form no longer asks viewers to draw them. So a button needs a look that
+// every viewer can show, and the name of its state.
+TEST(Drawing, KeepsButtonsMarked) {
+    const std::string frame = "/Rect[20 100 40 120]/DA(/Z 0 Tf 0 0 1 rg)/MK<</BG[0 1 0]/CA(n)>>",
+                      option = "/FT/Btn/Ff 32768/V/On/AP<</N<</On 30 0 R>>>>" + frame;
     const struct {
         const char* what;
-        std::string field, color;
-    } cases[] = {{"chosen", "/FT/Btn/V/On" + frame, "0000ff"},
-                 {"not chosen", "/FT/Btn/V/Off" + frame, "00ff00"},
-                 {"a state without its look", "/FT/Btn/V/On/AS/On/AP<</N<</On<<>>>>>>" + frame, "0000ff"},
-                 {"another radio button is chosen", "/FT/Btn/Ff 32768/V/Other/AS/Off" + frame, "00ff00"},
-                 {"a look that stays", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R>>>>" + frame, "ff0000"}};
-    for (const auto& [what, field, color] : cases) {
+        std::string field, color, other = {};
+        bool isCertain = true;
+    } cases[] = {
+        {"chosen", "/FT/Btn/V/On" + frame, "0000ff"},
+        {"not chosen", "/FT/Btn/V/Off" + frame, "00ff00"},
+        {"a state without its look", "/FT/Btn/V/On/AS/On/AP<</N<</On<<>>>>>>" + frame, "0000ff"},
+        {"another radio button is chosen", "/FT/Btn/Ff 32768/V/Other/AS/Off" + frame, "00ff00"},
+        {"a look that stays", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R>>>>" + frame, "ff0000"},
+        {"a look without its font", "/FT/Btn/V/On/AS/On/AP<</N<</On 31 0 R/Off 30 0 R>>>>" + frame, "0000ff"},
+        {"a look without a size", "/FT/Btn/V/On/AS/On/AP<</N<</On 32 0 R>>>>" + frame, "0000ff"},
+        {"a look that paints nothing", "/FT/Btn/V/On/AS/On/AP<</N<</On 33 0 R>>>>" + frame, "0000ff"},
+        {"only the value names the state", option, "ff0000"},
+        {"only the value of the other option names its state", option, "ff0000", "/V/On"},
+        {"the value is a state of the other option",
+         "/FT/Btn/V/Yes/AP<</N<</On 30 0 R/Off 33 0 R>>>>" + frame, "ffffff", "/AS/Yes"},
+        {"the other option is chosen, too", option, "", "/AS/Yes", false},
+        {"a state that has no look", "/FT/Btn/V/Yes/AS/Yes/AP<</N<</On 30 0 R>>>>" + frame, "", "", false},
+        {"one of several options, nobody knows which", "/FT/Btn/Ff 32768/V/On" + frame, "", "", false},
+        {"the same, but nobody sees it", "/FT/Btn/Ff 32768/V/On/F 2" + frame, "ffffff"},
+    };
+    for (const auto& [what, field, color, other, isCertain] : cases) {
         PdfBuilder pdf = formWith(field);
-        pdf.objects[30] =
-            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 20 20]", "1 0 0 rg 0 0 20 20 re f");
+        pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[10 0 R 11 0 R]>>";
+        pdf.objects[11] = "<</Subtype/Widget/T(field)/FT/Btn/Rect[60 100 80 120]/AP<</N<</Yes 30 0 R>>>>" +
+                          other + (other.empty() ? "/AS/Off" : "") + ">>";
+        const std::string form = "/Type/XObject/Subtype/Form", red = "1 0 0 rg 0 0 20 20 re f";
+        pdf.objects[30] = streamObject(form + "/BBox[0 0 20 20]", red);
+        pdf.objects[31] = streamObject(form + "/BBox[0 0 20 20]", "BT /ZaDb 9 Tf (4) Tj ET");
+        pdf.objects[32] = streamObject(form, red);
+        pdf.objects[33] = streamObject(form + "/BBox[0 0 20 20]", "q Q");
         const std::string file = signedSeen(pdf.build());
-        EXPECT_EQ(colorAt(picture(file, 1), 30, 90), color) << what;
+        EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << what;
+        if (isCertain) {
+            EXPECT_EQ(colorAt(picture(file, 1), 30, 90), color) << what;
+        }
         expectClean(file);
+    }
+}
+
+// Some programs paint the mark of the chosen row in front of the text. The old mark must not stay when
+// another row is chosen.
+TEST(Drawing, MarksOnlyTheChosenRowsOfLists) {
+    for (const auto& [rows, isCertain] : {std::pair("/Opt[(a)(b)]", true),
+                                          {"/Opt[[(b)(one)][(b)(two)]]", false},
+                                          {"/I[1]/Opt[[(b)(one)][(b)(two)]]", true}}) {
+        PdfBuilder pdf = formWith("/FT/Ch/V(b)/Rect[20 50 180 120]/AP<</N 30 0 R>>" + std::string(rows));
+        pdf.objects[30] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 70]",
+                                       "1 0 0 rg 0 55 160 15 re f /Tx BMC BT 0 g /F 9 Tf (ab) Tj ET EMC");
+        const std::string file = signedSeen(pdf.build());
+        EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << rows;
+        if (isCertain) {
+            const std::string page = picture(file, 1);
+            EXPECT_EQ(colorAt(page, 170, 88), "ffffff") << rows;
+            EXPECT_EQ(colorAt(page, 170, 103), "99bfd9") << rows;
+        }
     }
 }
 
@@ -305,7 +382,7 @@ TEST(Drawing, SoonReadsWhatManyFieldsShare) {
         {"texts that aren't shown", "/FT/Ch/V[(a)" + repeated(" 40 0 R", 20) + "]", longText, true},
         {"a list of empty texts", "/FT/Tx/V 40 0 R", '[' + repeated("()", 5000) + ']', true},
         {"a list of empty rows", "/FT/Ch/V(a)/Opt 40 0 R", '[' + repeated("[]", 5000) + ']', true},
-        {"a script", "/FT/Tx/V(Max)/AA<</F<</S/JavaScript/JS 40 0 R>>>>", longText},
+        {"a script", "/FT/Tx/V(Max)/AA<</F<</S/JavaScript/JS 40 0 R>>>>", longText, true},
         {"a look", "/FT/Tx/V(Max)/AP<</N 40 0 R>>",
          streamObject("/BBox[0 0 160 20]", "0 0 4 20 re f /Tx BMC EMC" + std::string(20'000'000, ' '))},
         {"a look that decodes to nothing", "/FT/Tx/V(Max)/AP<</N 40 0 R>>",

@@ -1,5 +1,7 @@
 // Collects pages of several documents and writes them as one document.
 
+#include <algorithm>
+
 #include "editing/join/joinPages.h"
 #include "forms/fieldDrawing.h"
 #include "operations/documentFrame.h"
@@ -32,7 +34,9 @@ void MergeState::append(const OpenInput& open, const std::string& password, cons
     auto selection = selectPages(inputs.size() + 1, pages, document->pageCount());
     inputs.reserve(inputs.size() + 1);
     selections.push_back(std::move(selection));
-    inputs.push_back({source, document});
+    inputs.push_back({source, document,
+                      !PDF_Acroform::hasFields(document->document()) ||
+                          PDF_Acroform::asksForDrawing(document->document())});
 }
 
 void MergeState::appendMore(int input, const std::string& pages) {
@@ -47,15 +51,19 @@ void MergeState::appendMore(int input, const std::string& pages) {
     selections.push_back(selectPages(number, pages, inputs[number - 1].document->pageCount()));
 }
 
-void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
+void MergeState::merge(std::ostream& result, const QmFileInfo& settings) {
     if (inputs.empty() || selections.empty()) {
         throwError(QM_ERROR_NO_INPUT_FILE);
     }
     std::vector<SharedDocument> documents;
-    for (const Input& input : inputs) {
-        // A form may ask viewers to draw its fields anew. In the merged document, this request would apply to
-        // the fields of all inputs. So the fields are drawn here.
-        PDF_Acroform::drawFields(input.document->document());
+    // A form may ask viewers to draw its fields anew. In the merged document, this request applies to the
+    // fields of all inputs. So it stays only when all of them have it; otherwise the fields are drawn here.
+    const bool mayStay = std::ranges::all_of(inputs, &Input::maySeeRequest);
+    for (Input& input : inputs) {
+        const bool isCertain = PDF_Acroform::drawFields(
+            input.document->document(),
+            mayStay ? PDF_Acroform::UncertainForm::STAYS : PDF_Acroform::UncertainForm::DRAWN);
+        input.hasStoredValues = input.hasStoredValues || (!isCertain && !mayStay);
         documents.push_back(input.document);
     }
     std::vector<PLEXO_MERGE::SelectedPage> selection;
@@ -84,8 +92,15 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) const {
 std::string MergeState::warning() const {
     std::string text;
     for (std::size_t index = 0; index < inputs.size(); ++index) {
-        if (const std::string lack = inputs[index].document->warning(); !lack.empty()) {
-            text += (text.empty() ? "Input " : " Input ") + std::to_string(index + 1) + ": " + lack;
+        const Input& input = inputs[index];
+        for (const std::string& lack :
+             {input.document->warning(),
+              std::string(input.hasStoredValues
+                              ? "Some fields show their values as they are stored, perhaps in another format."
+                              : "")}) {
+            if (!lack.empty()) {
+                text += (text.empty() ? "Input " : " Input ") + std::to_string(index + 1) + ": " + lack;
+            }
         }
     }
     return text;

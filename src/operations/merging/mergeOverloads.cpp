@@ -22,7 +22,7 @@ void appendMore(MergeState& state, int input, const Pages& pages) {
     withFailures(failures::merge, [&] { state.appendMore(input, callerText(pages)); });
 }
 
-auto mergeWith(const MergeState& state, const QmFileInfo& settings, std::string& warning) {
+auto mergeWith(MergeState& state, const QmFileInfo& settings, std::string& warning) {
     warning.clear();
     return [&](std::ostream& result) {
         state.merge(result, settings);

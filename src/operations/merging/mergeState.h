@@ -18,6 +18,10 @@ struct MergeState {
     struct Input {
         std::shared_ptr<InputDocument> source;
         SharedDocument document;  // reads from `source`
+        // Whether all its fields are the same when viewers draw them anew. False when the document has
+        // fields, and its form doesn't ask for that.
+        bool maySeeRequest;
+        bool hasStoredValues = false;  // whether values were drawn as they are stored, without their format
     };
     std::vector<Input> inputs;
     // The pages to merge: one element for each call of append() or appendMore().
@@ -26,8 +30,8 @@ struct MergeState {
     using OpenInput = std::function<std::shared_ptr<InputDocument>()>;
     void append(const OpenInput& open, const std::string& password, const std::string& pages);
     void appendMore(int input, const std::string& pages);  // adds pages of an earlier input (the first is 1)
-    void merge(std::ostream& result, const QmFileInfo& settings) const;
-    std::string warning() const;  // tells which inputs are damaged; usually empty
+    void merge(std::ostream& result, const QmFileInfo& settings);
+    std::string warning() const;  // tells which inputs have lost something; usually empty
 };
 
 // Reads a list of pages: "1-3,5" gives the pages 1, 2, 3 and 5 of the input. An empty text and "0" give all

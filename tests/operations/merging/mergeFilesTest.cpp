@@ -394,13 +394,33 @@ TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
     formatted.objects[81] =
         streamObject("/Type/XObject/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F 50 0 R>>>>",
                      "/Tx BMC BT /F 9 Tf 2 5 Td (1,000.00) Tj ET EMC");
-    std::istringstream a(formatted.build()), b(asking.build());
-    QmToolkit toolkit;
-    toolkit.appendMergeFile(a, "", "");
-    toolkit.appendMergeFile(b, "", "");
-    for (int time = 0; time < 2; ++time) {
-        const std::string file = merged(toolkit);
-        EXPECT_THAT(shownBy(file), testing::ElementsAre(HasSubstr("1,000.00"), HasSubstr("text")));
-        EXPECT_THAT(file, Not(HasSubstr("/NeedAppearances")));
+    // Nobody knows how viewers round this value to two decimals. So it is drawn as it is stored, unless the
+    // request may stay, because all inputs with fields have it.
+    PdfBuilder uncertain = asking;
+    uncertain.objects[80].replace(
+        uncertain.objects[80].find("(text)"), 6,
+        "(12.255)/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2,0,0,0,\"\",true\\))>>>>");
+    const std::string stored =
+        "Input 2: Some fields show their values as they are stored, perhaps in another format.";
+    const struct {
+        std::string first, second, shown, warning;
+        bool isAsking = false;
+    } cases[] = {{formatted.build(), asking.build(), "text", ""},
+                 {formatted.build(), uncertain.build(), "12.255", stored},
+                 {asking.build(), uncertain.build(), "12.255", "", true},
+                 {textPages("A", 1).build(), uncertain.build(), "12.255", "", true}};
+    for (const auto& [first, second, shown, warning, isAsking] : cases) {
+        std::istringstream a(first), b(second);
+        QmToolkit toolkit;
+        toolkit.appendMergeFile(a, "", "");
+        toolkit.appendMergeFile(b, "", "");
+        for (int time = 0; time < 2; ++time) {
+            const std::string file = merged(toolkit);
+            EXPECT_THAT(shownBy(file),
+                        testing::ElementsAre(HasSubstr(first == formatted.build() ? "1,000.00" : ""),
+                                             HasSubstr(shown)));
+            EXPECT_EQ(file.find("/NeedAppearances") != file.npos, isAsking);
+            EXPECT_EQ(toolkit.getWarning(), warning);
+        }
     }
 }
