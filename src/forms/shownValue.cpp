@@ -109,8 +109,13 @@ public:
         return found ? found->getInt() : 0;
     }
     bool has(FieldFlag flag) const { return (number("/Ff") & flag) != 0; }
+    // The value of the field comes first: its widget may still have an old value of its own.
     PDFObject* value() const {
-        for (PDFDictionary* const level : levels()) {
+        std::vector<PDFDictionary*> levels = this->levels();
+        const auto field = std::ranges::find_if(
+            levels, [&](PDFDictionary* level) { return entry<PDFString>(level, "/T", &document_); });
+        std::ranges::rotate(levels, field);
+        for (PDFDictionary* const level : levels) {
             if (PDFObject* const value = entry(level, "/V", &document_); value && !objectAs<PDFNull>(value)) {
                 return value;
             }

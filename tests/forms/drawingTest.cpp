@@ -28,7 +28,8 @@ PdfBuilder formWith(const std::string& field) {
         "<</Type/Catalog/Pages 2 0 R/AcroForm<</NeedAppearances true/Fields[10 0 R]/DA(/B 12 Tf 0 g)"
         "/DR<</Font<</A 20 0 R>>>>>>>>";
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[10 0 R]>>";
-    pdf.objects[10] = "<</Type/Annot/Subtype/Widget/F 4/T(field)" +
+    pdf.objects[10] = "<</Type/Annot/Subtype/Widget/F 4" +
+                      std::string(field.find("/Parent 11") == field.npos ? "/T(field)" : "") +
                       std::string(field.find("/Rect") == field.npos ? "/Rect[20 100 180 120]" : "") + field +
                       ">>";
     pdf.objects[20] = "<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+NobodyHasThis-Bold>>";
@@ -77,6 +78,7 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"other letters", "/FT/Tx/V<FEFF0141006F0064017A 5951 7D04>", "Łodź契約"},
         {"a text in a stream", "/FT/Tx/V 40 0 R", "From a stream"},
         {"the value of the field above", "/Parent 11 0 R", "Above"},
+        {"the value of the field above, and an old one", "/Parent 11 0 R/V(old)", "Above"},
         {"a choice below a field with an empty text", "/Parent 12 0 R/FT/Ch/Ff 131072/V[(Max)]/Opt[(Max)]",
          "Max"},
         {"the value of a field above that the widget doesn't name", "/Q 0", "Above"},
