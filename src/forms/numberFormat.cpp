@@ -280,6 +280,9 @@ std::optional<std::u16string> formattedNumber(const std::u16string& value, std::
 }
 
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script) {
+    if (value.find_first_not_of(u"0123456789.,'\u2019-+eE \u00A0\u202F") != value.npos) {
+        return false;  // the value has words, too
+    }
     const std::optional<NumberFormat> format = readFormat(script);
     const std::vector<Reading> wanted = readingsOf(value);
     const auto shows = [&](const Reading& shown) {

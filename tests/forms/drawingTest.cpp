@@ -208,6 +208,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"12.255", amount, "(12,25)", "12,25"},
         {"12.255", amount, "(12,27)", "12.255", false},
         {"12.4", amount, "(12)", "12,40"},
+        {"12 pieces", amount, "(12,00)", "12 pieces", false},
         {"1234567.891", amount, "(1.234.567,89)", "1.234.567,89"},
         {"5.7e-14", amount, "(0,00)", "0,00"},
         {"1234.5", whole, "($1234)", "$1234"},
