@@ -177,8 +177,9 @@ bool CPdfOLAnnotsEdit::deleteAllAnnots(const int& page) {
     if (!state_->document) {
         return false;
     }
-    if (PDFPage* const found = state_->page(page)) {
-        return state_->handles.eraseAll(*found);
+    if (page > 0) {
+        PDFPage* const found = state_->page(page);
+        return found && state_->handles.eraseAll(*found);
     }
     for (int number = 1; number <= state_->document->getPageNum(); ++number) {
         PDFPage* const found = state_->page(number);

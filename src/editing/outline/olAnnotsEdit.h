@@ -98,7 +98,8 @@ public:
     bool modifyAnnot(CAnnotsOperation& operation, int page);
     [[nodiscard]] bool deleteAnnot(CAnnotsOperation& operation, int page);
     // Deletes the notes, stamps, links and attached files of a page, with their popups. Form fields and other
-    // annotations stay. When the document has no page with the number `page`, this is done on all pages.
+    // annotations stay. 0 and negative numbers stand for all pages. Returns false, with nothing deleted, for a
+    // number behind the last page.
     bool deleteAllAnnots(const int& page);
 
     // Writes the attached file. When the annotation has no content that can be read, writes the local file

@@ -219,6 +219,15 @@ TEST(Editor, LeavesFormFieldsWhenItDeletes) {
     }
 }
 
+TEST(Editor, DeletesNothingForANumberBehindTheLastPage) {
+    OpenEditor open(PdfBuilder::withPages(2).build());
+    addNote(open.editor, u"kept");
+    EXPECT_FALSE(open.editor.deleteAllAnnots(3));
+    EXPECT_THAT(notesOf(open.editor), ElementsAre(u"kept"));
+    EXPECT_TRUE(open.editor.deleteAllAnnots(-1));
+    EXPECT_THAT(notesOf(open.editor), ElementsAre());
+}
+
 TEST(Editor, HandlesOfWhatIsGoneAnswerNothing) {
     std::vector<CAnnotsOperation> kept;
     std::weak_ptr<CAnnotsOperation> known;
