@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -40,7 +41,8 @@ int main(int count, char** words) {
     sign.signType = 3;  // with SHA-256
     sign.addCert = 1;   // the signer's chain goes into the signature
     sign.reason = u"I agree";
-    sign.sigField.name = u"Signature1";
+    // A name that the document doesn't have yet.
+    sign.sigField.name = fromUtf8(("Signature" + std::to_string(std::time(nullptr))).c_str());
     sign.sigField.ax = 300;
     sign.sigField.ay = 60;
     sign.sigField.bx = 540;

@@ -48,17 +48,22 @@ class SigningServer(http.server.ThreadingHTTPServer):
             if named.read() != session:
                 raise RuntimeError("the request belongs to another session")
         if kind == "cert":
-            self.run(session, "-sign", "-makenew", "7s", "Signature1", "-sign-type", "nml", "-encrypt-type", "none",
+            field = "Signature" + secrets.token_hex(4)  # a name that the document doesn't have yet
+            self.run(session, "-sign", "-makenew", "7s", field, "-sign-type", "nml", "-encrypt-type", "none",
                      "-ap-type", "none", "-x509-file", "user.cer", "-in", self.document, "-out", "waiting.pdf")
             self.run(session, "-sign", "-target", "sha1", "-in", "waiting.pdf", "-out", "hash")
             self.run(session, "-client", "-res-cert", "hash", "-out", "reply.xml")
         else:
             self.run(session, "-sign", "-embed", "p7", "-x509-file", "user.cer", "-in", "waiting.pdf",
                      "-out", "signed.pdf")
-            # A valid signature alone isn't enough: anybody can make himself a certificate in any name.
-            verdicts = self.run(session, "-verify", "-all", "-in", "signed.pdf").decode().splitlines()
-            if not all(line.endswith(" : Valid.") for line in verdicts):
-                raise RuntimeError(verdicts)
+            # A valid signature alone isn't enough: anybody can make himself a certificate in any name. The visitor's
+            # signature is the newest, and the last lines have its number, such as "[2]". An earlier signature reads
+            # "Valid. But modified after sign.", which is no fault.
+            report = self.run(session, "-verify", "-all", "-in", "signed.pdf").decode()
+            number = report[report.rfind("["):report.rfind("]") + 1]
+            verdicts = [line for line in report.splitlines() if number in line]
+            if not verdicts or not all(line.endswith(" : Valid.") for line in verdicts):
+                raise RuntimeError(report)
             self.run(session, "-client", "-res-sign", self.address + "/done", "-out", "reply.xml")
         with open(os.path.join(path, "reply.xml"), "rb") as reply:
             return reply.read()

@@ -6,6 +6,7 @@ a failure itself. When a block of text follows, the commands must print exactly 
 signatures valid in the documents that the commands write.
 """
 import filecmp
+import hashlib
 import http.server
 import os
 import re
@@ -103,18 +104,19 @@ def check_document(name, folder):
         assert verdicts and set(verdicts) == {"Signature is Valid."}, f"{name}: {report.stdout}{report.stderr}"
 
 
-def visit(commands, folder, environment):
+def visit(kind, session, signer, folder, environment):
     """Writes the file BODY: the request that the visitor of a web page sends to the server.
 
     It holds the visitor's certificate, or his signature of what the server has answered.
     """
-    if "-res-cert" in commands:
-        certificate = run(["openssl", "x509", "-in", "cert.pem", "-outform", "DER"], folder).hex()
-        write(folder, "BODY", f'<QmWynClientRequest type="WYNC_CERT_SEND" sid="4711"><cert>{certificate}</cert>'
-                              '</QmWynClientRequest>')
+    certificate = run(["openssl", "x509", "-in", f"{signer}.pem", "-outform", "DER"], folder)
+    if kind == "cert":
+        write(folder, "BODY", f'<QmWynClientRequest type="WYNC_CERT_SEND" sid="{session}">'
+                              f'<cert>{certificate.hex()}</cert></QmWynClientRequest>')
     else:
+        write(folder, "visitor.cer", certificate)
         run(["WynClientCmd", "-cert", "rep", "-repfile", "printed", "-target", "target"], folder, env=environment)
-        run(["WynClientCmd", "-sign", "xml", "-sid", "4711", "-certfile", "user.cer", "-type", "attach", "-target",
+        run(["WynClientCmd", "-sign", "xml", "-sid", session, "-certfile", "visitor.cer", "-type", "attach", "-target",
              "target", "-xmlfile", "BODY"], folder, env=environment)
 
 
@@ -127,7 +129,7 @@ def run_document(document, folder, environment, program=None):
     assert blocks, document
     for commands, printed in blocks:
         if "BODY" in commands:
-            visit(commands, folder, environment)
+            visit("cert" if "-res-cert" in commands else "sign", "4711", "cert", folder, environment)
         before = pdf_files(folder)
         script = f"[ ! -f variables ] || . ./variables\n{commands}\ndeclare -p name >variables 2>&1 || rm variables\n"
         done = subprocess.run(["bash", "-euc", script], cwd=folder, env=environment, capture_output=True, text=True)
@@ -141,6 +143,50 @@ def run_document(document, folder, environment, program=None):
         for name, time in pdf_files(folder).items():
             if before.get(name) != time:
                 check_document(name, folder)
+
+
+def check_next_signature(document, program, spoiling, folder, environment):
+    """The document's program signs what somebody has signed already, but keeps no result that isn't valid.
+
+    `spoiling` is a statement that changes the result before the program checks it.
+    """
+    commands = blocks_of(document)[0][0].replace("contract.pdf", "example.pdf")
+    output = os.path.join(folder, re.search(r"example\.pdf (\S+)", commands)[1])
+    with open(os.path.join(folder, program)) as file:
+        text = file.read()
+    for is_valid, changed in [(True, text), (False, re.sub(r"\n(.* newest = )", rf"\n{spoiling}\n\1", text))]:
+        assert is_valid == (changed == text)
+        write(folder, program, changed)
+        os.remove(output)
+        done = subprocess.run(["bash", "-euc", commands], cwd=folder, env=environment, capture_output=True, text=True)
+        assert (done.returncode == 0, os.path.exists(output)) == (is_valid, is_valid), f"{document}: {done}"
+
+
+def check_server(source, folder, environment):
+    """The server for web pages signs what somebody has signed already, but not for a visitor whom nobody knows."""
+    sys.path.append(os.path.join(source, "tests/endtoend"))
+    from signingServer import SigningServer
+    issue(folder, "stranger", None, SIGNER)
+    name = hashlib.sha1(run(["openssl", "x509", "-in", "stranger.pem", "-outform", "DER"], folder)).hexdigest().upper()
+    own = os.path.join(folder, ".local/share/QuillMark/store/MY", name)
+    run(["openssl", "x509", "-in", "stranger.pem", "-outform", "DER", "-out", f"{own}.crt"], folder)
+    run(["openssl", "pkcs8", "-topk8", "-nocrypt", "-in", "stranger.key", "-outform", "DER", "-out", f"{own}.key"],
+        folder)
+
+    sessions = os.path.join(folder, "sessions")
+    os.mkdir(sessions)
+    with SigningServer("WynCmd", os.path.join(folder, "example.pdf"), sessions, environment) as server:
+        for signer, is_known in [("cert", True), ("stranger", False)]:
+            session = server.start_session()
+            try:
+                for kind in ["cert", "sign"]:
+                    visit(kind, session, signer, folder, environment)
+                    with open(os.path.join(folder, "BODY"), "rb") as body:
+                        write(folder, "printed", server.take(session, kind, body.read()))
+                problem = ""
+            except RuntimeError as refusal:
+                problem = str(refusal)
+            assert not problem if is_known else "Untrusted root" in problem, f"{signer}: {problem}"
 
 
 def check_verdicts(document, folder, environment):
@@ -204,10 +250,13 @@ def run_example(source, build, folder, environment):
     with_stage = {**environment, "STAGE": stage, "SOURCE": source}
     with open(os.path.join(build, "CMakeCache.txt")) as file:
         left_out = set(re.findall(r"^(QUILLMARK_\w+):BOOL=OFF$", file.read(), re.MULTILINE))
-    for page, program, option in [("java.md", "Sign.java", "QUILLMARK_JAVA"),
-                                  ("other-compilers.md", "sign.cpp", "QUILLMARK_FACADE")]:
+    for page, program, option, spoiling in [
+            ("java.md", "Sign.java", "QUILLMARK_JAVA", "document[320] ^= 1;"),
+            ("other-compilers.md", "sign.cpp", "QUILLMARK_FACADE", "document.seekp(320).put('?');")]:
         if option not in left_out:
-            run_document(os.path.join(source, "docs", page), folder, with_stage, program)
+            document = os.path.join(source, "docs", page)
+            run_document(document, folder, with_stage, program)
+            check_next_signature(document, program, spoiling, folder, with_stage)
 
     check_packages(os.path.join(source, "README.md"), stage, build)
     # Installed headers include only installed ones, and the installed program has no debug symbols.
@@ -254,6 +303,7 @@ def main(source, build):
         for name in ["commandLine.md", "browserSigning.md"]:
             run_document(os.path.join(source, "docs", name), folder, environment)
         run_example(source, build, folder, environment)
+        check_server(source, folder, environment)
         check_verdicts(os.path.join(source, "docs/commandLine.md"), folder, environment)
 
 
