@@ -35,7 +35,11 @@ public:
     CBaseField& operator=(const CBaseField&) = delete;
 
     // Draws what the page shows of the field, from the properties below. Only signature fields do that; any
-    // other field keeps the appearance that it has.
+    // other field keeps the appearance that it has. So a value that a program changes (/V, by
+    // getacroform()->setContents()) isn't seen until the field is drawn. To have it drawn, set
+    // /NeedAppearances in the document's /AcroForm to true. Most viewers then draw the fields. A visible
+    // signature draws them for all viewers, and so does QmToolkit::mergeFile(), even with this document
+    // alone.
     virtual void buildAppearance();
     enum Kind : std::int32_t { OTHER = 1, SIGNATURE = 2 };
     virtual int getKind() const;

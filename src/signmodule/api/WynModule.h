@@ -85,6 +85,10 @@ public:
     // WYN_DATA_TIME_STAMP, it gives the digest of these bytes instead. For WYN_DATA_PKCS7_SHA1, `hash` must
     // be WYN_HASH_SHA1: otherwise this module calls the signature valid, but viewers report that the digest
     // doesn't match. A version below 0 is the newest signature.
+    //
+    // makeEmbed() takes a valid signature of this document, whoever made it. To take one person's signature
+    // only, call expectSigner() of the module's WynModuleImpl before. getSignCert() also tells who has
+    // signed: compare its certificate with the one that you expect.
     WynErrCode makeDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                           bool createField, const WynWString& fieldName, const WynSignInfo& signInfo,
                           const WynCertInfo& certInfo, WynSignDataType dataType,
