@@ -46,7 +46,8 @@ struct GraphicState {
 class PDFCONTENT_EXPORT PDFContentByte {
 public:
     static constexpr char separator = '\n';  // ends every line
-    static constexpr float PI = 3.1415F;     // for all angles; a better value would change what is written
+    // For all angles. A better value would change what is written. Callers rely on it.
+    static constexpr float PI = 3.1415F;
 
     explicit PDFContentByte(PDFDocument* document) : document_(document) {}
     virtual ~PDFContentByte();
@@ -117,7 +118,7 @@ public:
     // lowest byte of an integer component is used. A colour with equal red, green and blue is written as a
     // gray.
 
-    // These two functions set black when color.isNULL() is true.
+    // These two functions set black when color.isNULL() is true. Callers rely on it.
     void setColorFill(const Color& color);
     void setColorStroke(const Color& color);
     void setRGBColorFill(int red, int green, int blue);
@@ -171,13 +172,13 @@ public:
     void newlineText();
 
     // Sets the font of showText(). The text gets the size of the font, see Font::setSize(). It gets the
-    // colour of the writer, not that of the font.
+    // colour of the writer, not that of the font. Callers rely on it.
     void setFont(Font* font);
     Font* getFont() const { return state_.font; }
     // Sets the font and the size for text that is written with setLiteral().
     void setFontAndSize(FontDetails* font, float size);
     // Sets the size with which getEffectiveStringWidth() measures, until a text is shown or a font is set. It
-    // has no effect on the size of shown text.
+    // has no effect on the size of shown text. Callers rely on it.
     void setFontSize(float size) { state_.size = size; }
 
     // showText() and showTextAligned() throw "Font and size must be set before writing any text" when no font

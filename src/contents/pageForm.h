@@ -18,8 +18,8 @@ public:
     PDFPageXObject(PDFDocument* document, PDFPage* page);
     ~PDFPageXObject() override;
 
-    // The upper edge and the right edge of the media box. They are its height and width when the box begins
-    // at 0 0.
+    // The upper edge and the right edge of the media box. They are its height and width only when the box
+    // begins at 0 0. Callers rely on it.
     float getOriginHeight() const override { return mediaBox().ury; }
     float getOriginWidth() const override { return mediaBox().urx; }
     Extent getExtent() const override { return FORM; }

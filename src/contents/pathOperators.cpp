@@ -12,6 +12,7 @@ void PDFContentByte::saveState() {
 }
 
 void PDFContentByte::restoreState() {
+    // The operator stays in the stream also when the function throws. Callers rely on it.
     writeLine("Q");
     if (stateList_.empty()) {
         requireSavedStates(1);

@@ -5,6 +5,7 @@
 
 namespace PDF_Base {
 
+// The size is cut to whole numbers. Callers rely on it.
 float Rectangle::getWidth() const {
     return std::fabs(std::trunc(urx - llx));
 }

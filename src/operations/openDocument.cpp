@@ -28,6 +28,7 @@ SharedDocument openDocument(std::istream& input, const std::string& password, Ne
         if (!document->isOpen()) {
             throw QmToolException(codeFor(document->result()), document->obstacle());
         }
+        // The owner's password is needed even when the permissions allow all changes. Callers rely on it.
         if (needed == NeededPassword::OF_OWNER && !document->isOpenedByOwner()) {
             throwError(QM_ERROR_OWNER_PASSWORD);
         }

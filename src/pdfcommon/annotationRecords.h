@@ -52,7 +52,7 @@ enum AnnotsType : std::int32_t {
     ANNOT_FREE_TEXT = 13,
     ANNOT_POPUP = 14,
     ANNOT_SQUIGGLY = 15,
-    ANNOT_WIDGET = 19,  // only for writing: it is read as ANNOT_OTHER
+    ANNOT_WIDGET = 19,  // only for writing: it is read as ANNOT_OTHER. Callers rely on it.
     ANNOT_OTHER = 20,
 };
 

@@ -16,7 +16,8 @@
 
 namespace PdfCommon {
 
-// Tells which of the document's passwords was given.
+// Tells which of the document's passwords was given. When there is no user password, any password opens the
+// document. Callers rely on it.
 enum PassWordTypeOU : std::int32_t {
     PASSWORD_NONE_FITS = 1,       // the document can't be opened, for another reason than its password
     PASSWORD_OWNER_NO_USER = 2,   // the owner's; there is no user password

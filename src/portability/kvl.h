@@ -191,7 +191,7 @@ KVL_EXPORT uint32_t KVL_isank(uint32_t code); /* the high 16 bits have no effect
 /*
  * Functions for UCS-2 strings, like those of the C library for char, with three differences: KVL_ucs2strncmp
  * compares one unit more than `count`, KVL_ucs2strncpy always writes exactly one terminator behind the copied
- * units, and KVL_ucs2strchr never finds the terminator.
+ * units, and KVL_ucs2strchr never finds the terminator. Callers rely on it.
  */
 KVL_EXPORT char16_t* KVL_ucs2strcat(char16_t* destination, const char16_t* source);
 KVL_EXPORT char16_t* KVL_ucs2strchr(const char16_t* text, char16_t unit);

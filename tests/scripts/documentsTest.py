@@ -284,8 +284,23 @@ def check_paths(source):
                         f"{name} names {path}"
 
 
+def check_oddities(source):
+    """The table of odd behaviour in interface.md has a row for each place that says "callers rely on it"."""
+    marked = []
+    for path in run(["git", "ls-files", "src"], source).decode().splitlines():
+        if path.endswith((".h", ".cpp", ".java")):
+            with open(os.path.join(source, path)) as file:
+                text = re.sub(r"\s*\n\s*(//|\*)?\s*", " ", file.read())
+            marked += [path.removeprefix("src/")] * len(re.findall("callers rely on it", text, re.IGNORECASE))
+    with open(os.path.join(source, "docs/interface.md")) as file:
+        table = file.read().split("## Odd, and meant so")[1]
+    named = re.findall(r"^\| .* \| `([\w/]+\.\w+)` \|$", table, re.MULTILINE)
+    assert sorted(named) == sorted(marked), set(named) ^ set(marked) or "a file has more rows or fewer than places"
+
+
 def main(source, build):
     check_paths(source)
+    check_oddities(source)
     with tempfile.TemporaryDirectory() as folder:
         make_keys(folder)
         shutil.copy(os.path.join(source, "docs/example/sample.pdf"), os.path.join(folder, "contract.pdf"))

@@ -72,6 +72,7 @@ bool lacksOperation(Command command, const CommandLine& options) {
 }
 
 int exitCode(Command command, int result, const CommandLine& options, const Reporter& reporter) {
+    // 1 and 2 are answers here, and any failure is 255. Callers rely on it.
     if (command == Command::client) {
         return result < 0 || reporter.hasFailed() ? 255 : result;
     }
@@ -207,9 +208,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }
-        // An old result is deleted, so that nobody takes it for the new one. The old result stays when the
-        // command would read its input from the keyboard: the user has then only forgotten to name the input
-        // file.
+        // An old result is deleted, so that nobody takes it for the new one. Callers rely on it. It stays
+        // when the command would read its input from the keyboard: the user has then only forgotten to name
+        // the input file.
         const bool needsInput = command != Command::client || options.has("req-parse");
         if (!task.terminals.input || !needsInput) {
             output.discard();

@@ -104,7 +104,8 @@ int signNewField(const Task& task, const SignSettings& settings) {
 }
 
 // Runs -make and -makenew. The option's value is "[type] [field]". A single word that is no type is the name
-// of the field. When the first of two words is no type, the user is warned.
+// of the field. The type is then "7s", a signature over a SHA-1 digest. Callers rely on it. When the first of
+// two words is no type, the user is warned.
 int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField) {
     const char* option = isNewField ? "makenew" : "make";
     std::vector<std::string> words = splitWords(task.options.get(option));

@@ -108,6 +108,7 @@ int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& repo
     if (!namesFile) {
         return 0;
     }
+    // One word alone is the password, not the file. Callers rely on it.
     const LeadingWord file = splitLeadingWord(options.get("p12-file"));
     if (file.rest.empty()) {
         return reporter.printToolError(wrongValue, "p12-file");

@@ -1,5 +1,6 @@
 // The sub-commands are the rows of a table. The first row whose option is given runs. A verification that
-// finds a bad signature has succeeded: the report tells what is wrong, and the exit code is 0.
+// finds a bad signature has succeeded: the report tells what is wrong, and the exit code is 0. Callers rely
+// on it.
 #include <algorithm>
 #include <optional>
 
@@ -168,6 +169,7 @@ int Verification::run() {
                     return task_.reporter.printToolError(wrongValue,
                                                          std::string(subCommand.option) + " " + value);
                 }
+                // Without a number, the oldest signature is meant. Callers rely on it.
                 number_ = number.value_or(0) < 0 ? 1 : number.value_or(0);
             }
             return checkTerminals(task_, subCommand.writesFile) == 0 ? (this->*subCommand.run)() : -1;

@@ -1,5 +1,5 @@
 // When the library is loaded, it installs a handler for lack of memory: a failing operator new then throws a
-// std::bad_alloc with the text "bad allocation".
+// std::bad_alloc with the text "bad allocation", in the whole process. Callers rely on it.
 
 #include <new>
 

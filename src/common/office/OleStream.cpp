@@ -33,6 +33,7 @@ std::int64_t OleStream::OLEseek(std::int64_t offset, int origin) {
         return -1;
     }
     const std::int64_t size = stream_->size();
+    // From the end, a positive offset goes backwards. Callers rely on it.
     const std::int64_t target = origin == 0   ? std::clamp<std::int64_t>(offset, 0, size)
                                 : origin == 1 ? position_ + std::clamp(offset, -position_, size - position_)
                                               : size - std::clamp<std::int64_t>(offset, 0, size);

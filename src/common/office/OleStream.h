@@ -31,8 +31,8 @@ public:
     virtual int OLEread(unsigned char* buffer, unsigned length);
     virtual std::int64_t GetStreamSize();
     // Writes the stream's content to a file, without the header at its start. The first two bytes of the
-    // stream tell where the content begins. Returns false after a failure; an old file then stays. The path
-    // is UTF-8.
+    // stream tell where the content begins. Callers rely on it. Returns false after a failure; an old file
+    // then stays. The path is UTF-8.
     virtual bool CopyToFile(const unsigned char* path);
     // Opens the entry with this id, which must be a stream.
     virtual bool GetStreamChain(std::int64_t id);

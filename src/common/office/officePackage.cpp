@@ -112,6 +112,7 @@ void removeLeadingSlash(UnicodeString& name) {
     }
 }
 
+// Capitals count: the type of "xml" isn't that of A.XML. Callers rely on it.
 UnicodeString extensionOf(const UnicodeString& name) {
     const std::int32_t dot = name.lastIndexOf(u'.');
     return dot < 0 ? UnicodeString() : UnicodeString(name, dot);

@@ -12,6 +12,7 @@ std::ios_base::openmode standardMode(std::ios_base::openmode mode) {
     using std::ios_base;
     ios_base::openmode result = (mode & (ios_base::in | ios_base::out)) | ios_base::binary;
     if (mode & ios_base::out) {
+        // A file that is opened for reading and writing gets everything at its end. Callers rely on it.
         const bool append = mode & (ios_base::in | ios_base::ate | ios_base::app);
         result |= append && !(mode & ios_base::trunc) ? ios_base::app : ios_base::trunc;
     }

@@ -11,9 +11,9 @@ namespace TrelCommon {
 // A stream in memory. It can take its data from other streams, its sources. They are read only as far as
 // needed, and their data can then be read again from any position. Without a source, data is written to the
 // stream and then read back. Reading and writing have separate positions. Both begin at 0, so the first write
-// replaces the first bytes of the sources' data. When a source ends in an error, the bytes that arrived can
-// still be read. Reading further, seeking to the end and asking for the length then fail or set badbit, so
-// that incomplete data never looks complete.
+// replaces the first bytes of the sources' data. Callers rely on it. When a source ends in an error, the
+// bytes that arrived can still be read. Reading further, seeking to the end and asking for the length then
+// fail or set badbit, so that incomplete data never looks complete.
 class TRELCOMMON_EXPORT LxMemStream : public std::iostream {
 public:
     explicit LxMemStream(std::istream* source = nullptr, unsigned int blockSize = 8192,

@@ -243,6 +243,7 @@ struct ByteInput::Output {
             *position++ = static_cast<char16_t>(0xD7C0 + (character >> 10));
             *position++ = static_cast<char16_t>(0xDC00 + (character & 0x3FF));
         } else {
+            // U+0085 and U+2028 become line feeds, as XML 1.1 has it, in XML 1.0 as well. Callers rely on it.
             const bool isLineEnd = character == u'\r' || character == 0x85 || character == 0x2028;
             *position++ = isLineEnd ? u'\n' : static_cast<char16_t>(character);
         }

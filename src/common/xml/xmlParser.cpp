@@ -208,8 +208,9 @@ UnicodeString XmlParserImpl::getAttributeValue(LxName namespaceUri, LxName name)
     if (event_ != START_TAG) {
         throwLibError(2052, valueSource, LxEmptyString::EMPTY_VALUE, LxEmptyString::EMPTY_VALUE);
     }
-    // An attribute without a prefix is found under the default namespace here. Therefore the namespace of the
-    // prefix is compared, and not the namespace that is stored in the attribute.
+    // An attribute without a prefix is found under the default namespace here, although it has no namespace.
+    // Callers rely on it. Therefore the namespace of the prefix is compared, and not the namespace that is
+    // stored in the attribute.
     const auto found = std::find_if(attributes_.begin(), attributes_.end(), [&](const Attribute& attribute) {
         return attribute.name == name && getNamespace(attribute.prefix) == namespaceUri;
     });

@@ -137,6 +137,7 @@ bool PDFCert::saveX509(std::ostream& out, bool der) const {
 }
 
 bool PDFCert::loadPkcs12(std::istream& in, const char* password) {
+    // A file that needs no password isn't opened, either. Callers rely on it.
     if (!password || !*password) {
         return false;
     }

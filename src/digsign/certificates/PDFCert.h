@@ -35,7 +35,7 @@ public:
     CryptoHandle getdupX509() const;  // a copy, which the caller frees with X509_free
 
     // Returns false for a certificate that generate() made, and for those that getChain() returns. Returns
-    // true for all others, such as those from a file, a store or a signature.
+    // true for all others, such as those from a file, a store or a signature. Callers rely on it.
     bool isWindowsCert();
 
     // A failed load leaves the object empty. But the object stays as it was when the input is empty or can't

@@ -101,6 +101,7 @@ bool PDFCert::generate(long serial, long validityDays, std::vector<std::string>&
             return false;
         }
     }
+    // The certificate is signed with SHA-1. Callers rely on it.
     quillmark::KeyOwner key(EVP_RSA_gen(keyBits(keyType)));
     if (!key || !X509_set_issuer_name(certificate, subject) || !X509_set_pubkey(certificate, key.get()) ||
         !appendExtensions(certificate, usageText(keyUsage), subjectAltName) ||

@@ -248,7 +248,7 @@ bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::
     const bool isSameName = !now.becomesNew && wantedName == nameOrDefault(*annotation, kind);
     std::string_view name = pictureName(kind, isSameName ? storedName(*annotation) : wantedName);
     if (!isSameName && name.empty()) {
-        name = kind.fallback;
+        name = kind.fallback;  // a name without a picture is no error. Callers rely on it.
     }
     const bool isStamp = kind.type == ANNOT_STAMP;
     const std::optional<int> turnBefore = now.becomesNew ? std::nullopt : turnOfPicture(*annotation);

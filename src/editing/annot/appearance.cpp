@@ -101,7 +101,7 @@ std::string recoloured(std::string_view drawing, const std::array<float, 3>& col
 }
 
 // The fonts in the resources of an icon with letters; empty for other icons. The drawings show the letters as
-// shapes, so nothing uses these fonts.
+// shapes, so nothing uses these fonts, but callers rely on it.
 std::string fontResources(ObjectMaker& objects, std::string_view name) {
     const bool isBold = name == "Help";
     if (!isBold && name != "NewParagraph" && name != "Paragraph") {

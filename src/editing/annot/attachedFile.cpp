@@ -54,8 +54,8 @@ bool isCutShort(PDFStream& stream, std::size_t length, PDFDocument* document) {
     return inflater.state() == Inflater::State::HUNGRY;
 }
 
-// The name for a subtype, such as "/png" for "image/png". Escaped characters, such as "#2F", stay as they
-// are.
+// The name for a subtype, such as "/png" for "image/png". The standard wants "/image#2Fpng", but callers rely
+// on it. Escaped characters, such as "#2F", stay as they are.
 std::string subtypeName(const std::string& subtype) {
     std::string name = "/";
     const std::string last = subtype.substr(subtype.rfind('/') + 1);

@@ -33,8 +33,9 @@ std::optional<std::array<float, 3>> colorOf(const PDFAnnotation& annotation) {
     }
 }
 
-// The rectangle with the height that the picture's proportions demand. Its upper left corner and its width
-// stay. When it has no width, it gets the width of the picture.
+// The rectangle with the height that the picture's proportions demand, whatever height the caller gave.
+// Callers rely on it. The upper left corner and the width stay. A rectangle without width gets the width of
+// the picture.
 RectangleAnnot withProportions(RectangleAnnot rectangle, const BaseChange& change) {
     if (change.pictureWidth <= 0 || change.pictureHeight <= 0) {
         return rectangle;

@@ -15,6 +15,7 @@ namespace {
 constexpr const char* styleNames[] = {"/S", "/D", "/B", "/I", "/U"};  // in the order of BorderStyle
 
 constexpr std::size_t mostDashesRead = 256;
+// Further dashes are left out without an error. Callers rely on it.
 constexpr std::size_t mostDashesWritten = 10;
 
 constexpr unsigned borderBits = AnnotBaseData::BORDER_DICTIONARY | AnnotBaseData::BORDER_ARRAY;
@@ -78,7 +79,8 @@ void writeDictionary(PDFAnnotation& annotation, const AnnotBaseData& data) {
                                                    : new PDFDictionary("/Border"));
     const bool hasName = data.borderStyle >= BORDER_STYLE_SOLID && data.borderStyle <= BORDER_STYLE_UNDERLINE;
     border->put("/S", hasName ? new PDFName(styleNames[data.borderStyle]) : nullptr);
-    // Without a width, viewers draw a line of 1 point.
+    // Without a width, viewers draw a line of 1 point. So a solid border of width 0 is seen, and only the
+    // style "none" hides it. Callers rely on it.
     const bool isNone = data.borderStyle == BORDER_STYLE_NONE && data.borderWidth == 0;
     border->put("/W", data.borderWidth > 0 || isNone ? new PDFNumeric(data.borderWidth) : nullptr);
     border->remove("/D");

@@ -43,7 +43,8 @@ enum PDFSTATE : int {
 //
 // Pages count from 1. The rectangles of annotations, and the places that links lead to, are in the
 // coordinates of the page as its reader sees it. The places that bookmarks lead to are in the page's own
-// coordinates. Changes of bookmarks and annotations take effect in the open document immediately.
+// coordinates. Callers rely on it. Changes of bookmarks and annotations take effect in the open document
+// immediately.
 //
 // Copies edit the same document. When no document is open, nothing can be read or written.
 class PDFOUTLINE_EXPORT CPdfOLAnnotsEdit {
@@ -98,8 +99,8 @@ public:
     bool modifyAnnot(CAnnotsOperation& operation, int page);
     [[nodiscard]] bool deleteAnnot(CAnnotsOperation& operation, int page);
     // Deletes the notes, stamps, links and attached files of a page, with their popups. Form fields and other
-    // annotations stay. 0 and negative numbers stand for all pages. Returns false, with nothing deleted, for a
-    // number behind the last page.
+    // annotations stay. 0 and negative numbers stand for all pages. Returns false, with nothing deleted, for
+    // a number behind the last page.
     bool deleteAllAnnots(const int& page);
 
     // Writes the attached file. When the annotation has no content that can be read, writes the local file
@@ -115,11 +116,13 @@ public:
     // Returns 0, or 1 when there is no such page or its rotation is no multiple of 90 degrees.
     int getPageRotation(int page, int& rotation);
     bool GetSourceFileInfo(PdfCommon::SFileInfo& info);
-    PdfCommon::PassWordTypeOU GetEncryptState();    // which password opened the document
-    PdfCommon::PassWordTypeOU SetSourcePassword();  // the same as GetEncryptState()
+    PdfCommon::PassWordTypeOU GetEncryptState();  // which password opened the document
+    // Sets nothing: the result is that of GetEncryptState(). Callers rely on it.
+    PdfCommon::PassWordTypeOU SetSourcePassword();
 
-    // The setters up to SetViewPrefer() ignore a value that they can't use, and still return true. Examples
-    // are the number of a page that doesn't exist, and a DisplayPos in which no field is true.
+    // The setters up to SetViewPrefer() ignore a value that they can't use, and still return true. Callers
+    // rely on it. Examples are the number of a page that doesn't exist, and a DisplayPos in which no field is
+    // true.
     bool GetFirstPage(unsigned int& page);
     bool SetFirstPage(unsigned int page);
     bool GetDisplayPos(PdfCommon::DisplayPos& position);
@@ -141,7 +144,7 @@ public:
     bool setPDFUserInfo(const std::string& bytes);
     const char* getPDFUserInfo();
     // Chooses the language of new stamps. Without this call, new stamps are in Japanese when the user's
-    // language is Japanese, and otherwise in English.
+    // language is Japanese, and otherwise in English. Callers rely on it.
     bool setAnnotAPLang(const PDF_Base::APLangType& language);
 
     // --- protection. The setters return false, with nothing changed, for a request that can't be met: a key

@@ -91,6 +91,7 @@ bool QmEditItem::deletePage(int page) {
         return page >= 1 && to.pages.deletePage(static_cast<unsigned>(page));
     });
 }
+// The text gets the colour of the font, not the one beside the place. Callers rely on it.
 bool QmEditItem::writeShortString(int page, const QmPDFRect& place, const QmPDFColor&, const QmPDFFont& font,
                                   PAGE_ROTATE_TYPE rotation, const std::u16string& text) {
     return record(*record_, [=, info = fontOf(font)](EditedDocument& to) {

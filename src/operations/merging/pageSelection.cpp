@@ -51,6 +51,7 @@ std::vector<PLEXO_MERGE::SelectedPage> selectPages(std::size_t input, const std:
         if (first < 1 || last > pageCount) {
             throwError(QM_ERROR_PAGE_RANGE);
         }
+        // "3-1" and "3-" give no page, and that is no error. Callers rely on it.
         for (int page = first; page <= last; ++page) {
             if (selection.size() == mostPages) {
                 throwError(QM_ERROR_PAGE_RANGE);

@@ -95,7 +95,7 @@ public:
     void setStringDataW(STRING_TYPE type, const std::u16string& text);
     void setStringDataW(STRING_TYPE type, const char16_t* text);
     // When the creation date is empty, the output keeps the creation date of its source. The modification
-    // date of an output is always the time of saving.
+    // date of an output is always the time of saving, whatever the caller sets. Callers rely on it.
     void getDateData(DATE_TYPE type, QmDateInfo& date) const;
     void setDateData(DATE_TYPE type, const QmDateInfo& date);
 
@@ -108,19 +108,19 @@ public:
     bool getWebOptimize() const;
     void setWebOptimize(bool optimize);
     // Whether the output gets the information above, and whether it gets the protection below. In a new
-    // object, both are true. So the output has no title and no protection unless the caller sets them. After
-    // setDocInfo(false), the output keeps the information of its source. After setEncryption(false), it keeps
-    // the protection of its source. But mergeFile() keeps neither of them, and outputDigsign() and
-    // outputSignDigsign() always keep the information.
+    // object, both are true. So the output has no title and no protection unless the caller sets them, also
+    // when its source has both. Callers rely on it. After setDocInfo(false), the output keeps the information
+    // of its source. After setEncryption(false), it keeps the protection of its source. But mergeFile() keeps
+    // neither of them, and outputDigsign() and outputSignDigsign() always keep the information.
     bool getDocInfo() const;
     void setDocInfo(bool write);
     bool getEncryption() const;
     void setEncryption(bool write);
 
-    // --- protection. The output gets a password only when setHave...Password(true) was called, too. Binary
-    // passwords are cut behind 32 bytes. A password that is given as a text should have at most 32 bytes, and
-    // only letters that PDFDocEncoding has: those of Western Europe. With any other text, the operation that
-    // writes the document may throw 3001 for the user's password, or 3002 for the owner's.
+    // --- protection. The output gets a password only when setHave...Password(true) was called, too. Callers
+    // rely on it. Binary passwords are cut behind 32 bytes. A password that is given as a text should have at
+    // most 32 bytes, and only letters that PDFDocEncoding has: those of Western Europe. With any other text,
+    // the operation that writes the document may throw 3001 for the user's password, or 3002 for the owner's.
     //
     // Settings that were read without the owner's password don't contain it. An output with such settings
     // gets the owner's password of its source. So the source must have been opened with this password.

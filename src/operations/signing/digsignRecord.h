@@ -24,7 +24,7 @@ struct qm_DigsignInfo {
     DIGSIGN_CERTADD_TYPE chain = CERTADD_SIGNER;
     QmCertInfos signerChain;  // empty unless setSignerChain() was called
     qm_TimeStamp timeStampServer{TIMESTAMP_RFC3161_SHA1, {}, {}, {}};
-    int digestMethod = 0;
+    int digestMethod = 0;  // SHA-1, although many viewers refuse it. Callers rely on it.
 
     std::string filter = "/Adobe.PPKLite";
     std::string subFilter = "/adbe.pkcs7.detached";

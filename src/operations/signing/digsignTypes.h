@@ -15,8 +15,8 @@ enum DIGSIGN_TIMESTAMP_TYPE : std::int32_t {
 };
 
 // The changes that a certified document still permits. There are two scales: reading a signature gives 1 to
-// 3, but for a new signature the permission is set as 0 to 2. So never give setPermission() a number that was
-// read from a signature.
+// 3, but for a new signature the permission is set as 0 to 2. Callers rely on it. So never give
+// setPermission() a number that was read from a signature.
 enum DIGSIGN_PERMS_TYPE : std::int32_t {
     PERMS_REQUEST_NO_CHANGES = 0,
     PERMS_REQUEST_FILL_IN = 1,

@@ -67,7 +67,7 @@ void placeField(CSigField& field, const qm_DigsignInfo& info, bool isVisible) {
 void setFont(CSigField& field, const qm_DigsignInfo& info) {
     QmPDFFont font = info.font;
     int weight = info.fontWeight;
-    if (font.getFontName().empty()) {
+    if (font.getFontName().empty()) {  // the text is then white. Callers rely on it.
         font.setFontName("Arial");
         font.setFontSize(20);
         font.setFontColor(1, 1, 1);

@@ -60,7 +60,7 @@ public:
     void getRect(QmPDFPoint& leftBottom, QmPDFPoint& rightTop) const;
     void getRectLeftBottom(QmPDFPoint& corner) const;
     void getRectRightTop(QmPDFPoint& corner) const;
-    // In spite of their names, the next four functions read a coordinate.
+    // In spite of their names, the next four functions read a coordinate. Callers rely on it.
     float setRectLeft() const;
     float setRectBottom() const;
     float setRectRight() const;

@@ -66,6 +66,7 @@ void stamp(const SharedDocument& document, WATERMARK_IMAGE_TYPE type, std::istre
            const QmFileInfo& settings) {
     withFailures(failures::stamp, [&] {
         CWaterMark stamp;
+        // Any number that isn't listed stands for a PDF file. Callers rely on it.
         const bool isPicture = type >= WATERMARK_RASTER && type <= WATERMARK_BMP;
         if (!(isPicture ? stamp.InitPDF(document, source)
                         : stamp.InitPDF(document,

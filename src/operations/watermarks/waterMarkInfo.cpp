@@ -50,6 +50,7 @@ void QmWaterMarkInfo::setMargin(float left, float bottom, float right, float top
     record_->right = right;
     record_->top = top;
 }
+// The rectangle takes the place of the margins, and the other way round. Callers rely on it.
 void QmWaterMarkInfo::setImageRect(const QmPDFRect& rectangle) {
     float x1, y1, x2, y2;
     rectangle.getRect(&x1, &y1, &x2, &y2);

@@ -289,6 +289,7 @@ void PDFAnnotation::getBorder(PDFSmartPtr<PDFObjectArray>& border) const {
     }
 }
 
+// A value with a flag that isn't known changes nothing. Callers rely on it.
 void PDFAnnotation::setF(unsigned flags) {
     constexpr unsigned allKnown = 511;
     if (flags <= allKnown) {

@@ -164,7 +164,8 @@ void writeAction(PDFDictionary& action, PDFDocument& document, const OLActionTD&
 }
 
 // Makes the array of a destination. Returns null when the record has no destination, or when its page doesn't
-// exist. `isRemote` means that the page belongs to another file; such a page isn't looked for.
+// exist. The link or bookmark is then written without a target, and that is no error. Callers rely on it.
+// `isRemote` means that the page belongs to another file; such a page isn't looked for.
 PDFSmartPtr<PDFObjectArray> newDestination(const DestAnnot& destination, bool isRemote,
                                            PDFDocument& document) {
     if (parameterCount(destination.kind) < 0 || destination.page < 1) {

@@ -321,6 +321,7 @@ void PDFDocument::SetTextAndLineArtCompress(bool compress) {
 }
 
 Font* PDFDocument::createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed) {
+    // A font that was made before is returned also when only `embed` differs. Callers rely on it.
     if (Font* const known = impl_->findFont({family, weight, italic, vertical, embed})) {
         return known;
     }

@@ -28,7 +28,7 @@ struct OutputRequest;
 // The results of load().
 enum B_LoadResult : std::int32_t {
     LOAD_NO_CATALOG = 0,
-    LOAD_DONE = 1,
+    LOAD_DONE = 1,                     // 0 is a failure. Callers rely on it.
     LOAD_NO_PDF = 1000,                // no usable header or cross references
     LOAD_NOT_READABLE = 1005,          // the stream or file cannot be read
     LOAD_UNSUPPORTED_SECURITY = 2000,  // a security handler or cipher that we don't know

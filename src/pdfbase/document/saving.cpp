@@ -214,6 +214,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
         const std::string header = headerOf(request.version);
         changes.catalog().put("/Version", new PDFName("/" + header.substr(5)));
     }
+    // A version below that of the source has no effect. Callers rely on it.
     plan.version = std::max<std::string>(source.headerVersion, headerOf(request.version));
     PDFDictionary& information = planInformation(plan, request);
     planSecurity(plan, request);
@@ -280,6 +281,8 @@ void PDFDocImpl::planSecurity(SavePlan& plan, const OutputRequest& request) {
 void PDFDocImpl::protectOutput(SavePlan& plan, const OutputRequest& request) {
     const PdfVersion version = std::max(request.version, PdfVersion::V1_3);
     PdfCommon::Protection protection = *request.protection;
+    // The version chooses the cipher: RC4 with 40 bits up to PDF 1.3, RC4 with 128 bits up to 1.5, AES after
+    // that. Callers rely on it.
     if (version >= PdfVersion::V1_6) {
         protection.method = PdfCommon::METHOD_AES;
     }

@@ -179,6 +179,7 @@ bool PDFDocImpl::getDisplayPos(B_DisplayPos& position) {
     return view.openActionPresent;
 }
 
+// Answers only for what the source says, not for what setPageNo() has set. Callers rely on it.
 bool PDFDocImpl::getPageNo(unsigned& number) {
     if (view.openActionPresent) {
         number = static_cast<unsigned>(view.openPageNo);

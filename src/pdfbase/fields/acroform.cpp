@@ -123,6 +123,7 @@ bool PDFAcroform::getH(PL_HighlightMode& mode) const {
     return name != nullptr;
 }
 
+// 0 leaves the old flags. Callers rely on it.
 void PDFAcroform::setFlag(const char* key, unsigned value) {
     if (key && value != 0) {
         dictionary_->setValue(key, static_cast<std::int32_t>(value));  // a file's integers have a sign
@@ -269,6 +270,7 @@ PDFObject* PDFAcroform::fullName() {
     return above_.fullName ? above_.fullName.get() : dictionary_->getValueOf("/T");
 }
 
+// A value of the field above wins over the field's own. Callers rely on it.
 PDFObject* PDFAcroform::getContents(const char* key) {
     if (!key) {
         return nullptr;

@@ -161,6 +161,7 @@ int PDFOutlineEdit::PdfDeleteOutline(unsigned index) {
         return OUTLINE_NOT_FOUND;
     }
     PDFTree& tree = outlineOf(*document_).outlineTree;
+    // 0 stands for the top level, so all bookmarks are deleted. Callers rely on it.
     if (index == 0) {
         while (realNode(tree.begin())) {
             forget(tree.begin());
@@ -264,6 +265,7 @@ PdfCommon::TRACK_STATE PDFOutlineEdit::PDFOutlineFindNext(OutlineTD& record) {
     }
     const PDFTreeNodeTD* const last = nodeOf(levels_.back().reported);
     PDFTreeNodeTD* const next = last ? last->nextSibling : nodeOf(levels_.back().next);
+    // The end of a level is told once. The next call goes on at the level above. Callers rely on it.
     if (!itemOf(next)) {
         levels_.pop_back();
         return PdfCommon::TRACK_NONE;

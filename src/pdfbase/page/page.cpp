@@ -139,6 +139,7 @@ bool PDFPage::checkRectangle(PDFObject* box) {
     return !boxIn(box, owner_).empty();
 }
 
+// A page without any box has the size 0 x 0, and the result is true all the same. Callers rely on it.
 bool PDFPage::getPageSize(float& width, float& height) {
     const PageGeometry geometry(this);
     width = static_cast<float>(geometry.width());
@@ -238,6 +239,7 @@ int PDFPage::getPagesIndex() {
     if (!kids) {
         return pagesIndex_;
     }
+    // A page that isn't among the kids gets the number of the last one. Callers rely on it.
     int index = 0;
     for (const auto& kid : kids->elements) {
         ++index;

@@ -261,6 +261,7 @@ bool PDFDocImpl::insertBlankPage(int before, float width, float height, int rota
         return false;
     }
     placeOwnPages(*this);
+    // A page with the number 0 goes behind the last one, not in front of the first. Callers rely on it.
     const int number = before < 1 || before > count ? count + 1 : before;
     const int next = firstOwn(*this, number, count + 1);
     const int beside = next != 0 ? next : firstOwn(*this, number - 1, 0);

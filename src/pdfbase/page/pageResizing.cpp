@@ -142,6 +142,7 @@ void PDFPage::setPDFRotation(const int& value, bool relative) {
     const long wanted = value;
     const PageGeometry before(this);
     const auto* const current = getRotation();
+    // Any angle is written, also 45 and 450. Callers rely on it.
     putObject("/Rotate", new PDFNumeric(relative && current ? current->getInt() + wanted : wanted));
     const PageGeometry after(this);
     if (before.rotation() != after.rotation() && initAnnotation()) {

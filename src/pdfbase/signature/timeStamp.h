@@ -25,6 +25,7 @@ public:
     // disabled.
     void operator()(PDFEncryptionSignature& signature) const;
 
+    // Tries the server out. Nothing in these libraries calls this function, but callers may.
     virtual void OnImplementts() const = 0;
 
     // Fetches a token and stores its DER in `token`, which is empty before. `data` is the value of the

@@ -44,7 +44,7 @@ extern "C" {
  * the bits above, or -1 for an empty file, for something that is no file, and for a file that cannot be read.
  *
  * Only the encodings above are known. A text in another encoding is often taken for one of them, even with
- * DTCT_DECIDED: German in Latin-1 may come out as Chinese or Korean.
+ * DTCT_DECIDED: German in Latin-1 may come out as Chinese or Korean. Callers rely on it.
  */
 KVL_EXPORT int32_t dtctText(const char* path);
 

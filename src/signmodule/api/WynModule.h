@@ -87,8 +87,8 @@ public:
     // doesn't match. A version below 0 is the newest signature.
     //
     // makeEmbed() takes a valid signature of this document, whoever made it. To take one person's signature
-    // only, call expectSigner() of the module's WynModuleImpl before. getSignCert() also tells who has
-    // signed: compare its certificate with the one that you expect.
+    // only, first call WynModuleImpl::getWynModuleImplPtr(module)->expectSigner(). Or ask getSignCert() who
+    // has signed, and compare its certificate with the one that you expect.
     WynErrCode makeDigSig(std::istream& input, std::ostream& output, const WynOutputInfo& outputInfo,
                           bool createField, const WynWString& fieldName, const WynSignInfo& signInfo,
                           const WynCertInfo& certInfo, WynSignDataType dataType,
@@ -166,6 +166,7 @@ public:
     WynVerifyResult timestampVerify(std::istream& input, int version, const char* password,
                                     const WynCertInfo* key) const;
     // Verifies the signatures, their time stamps and the certificates of both. Returns the first bad verdict.
+    // It is WYN_VERIFY_INVALID also for a sound signature whose certificate isn't good. Callers rely on it.
     // When there is none, the result is WYN_VERIFY_MODIFIED if anything was added to the document after a
     // signature, even another signature. Otherwise it is WYN_VERIFY_VALID, or WYN_VERIFY_NONE if nobody has
     // signed the document.

@@ -146,6 +146,7 @@ WynErrCode WynModuleImpl::save() {
         }
         loadedPath_ = path;
         knownFile_ = contentOf(path);
+        // The file is written, also when the result names an incomplete setting. Callers rely on it.
         const auto faults = settings_->findIncomplete();
         return faults.empty() ? WYN_SUCCESS : faults.back();
     });
@@ -204,6 +205,7 @@ WynWString WynModuleImpl::getOutputSelectName() const {
     return copyOf(settings_->output.selectName);
 }
 
+// A success leaves the message of an earlier failure, here and in the next two functions. Callers rely on it.
 WynErrCode WynModuleImpl::setSignSelectName(const char16_t* name) {
     const WynErrCode result = settings_->sign.select(name);
     return result == WYN_SUCCESS ? result : setErrorMessage(result);

@@ -24,7 +24,7 @@ WynErrCode inspect(const InputPdf& pdf, int version, Work&& work) {
 }
 
 // Does the same for operations that write a part of the signature. Here, a version below 0 means the newest
-// signature.
+// signature, although it means the oldest one above. Callers rely on it.
 template <typename Work>
 WynErrCode extract(const InputPdf& pdf, int version, Work&& work) {
     return withPdf(pdf, inputFailures, [&](OpenedPdf& opened) {
@@ -120,6 +120,7 @@ WynErrCode getSignData(const InputPdf& pdf, std::ostream& output, int version) {
         if (!range || range->hole.empty()) {
             return WYN_ERROR_NO_SUCH_SIGNATURE;
         }
+        // The zeros that fill the room behind the signature go out, too. Callers rely on it.
         return output.write(range->hole.data(), static_cast<std::streamsize>(range->hole.size()))
                    ? WYN_SUCCESS
                    : WYN_ERROR_INSPECT_OUTPUT;

@@ -98,6 +98,7 @@ void protectWithPasswords(OutputProtection& protection, const WynOutputInfo& inf
     settings.setHaveOwnerPassword(hasOwner);
     setPasswords(settings, info);
     permit(settings, hasOwner ? info.userAccessFlag : everything);
+    // Without a password there is no protection, and no error either. Callers rely on it.
     settings.setEncryption(hasUser || hasOwner);
 }
 

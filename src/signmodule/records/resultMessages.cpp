@@ -38,6 +38,7 @@ constexpr Message certMessages[] = {
     {WYN_CERT_ERROR, u"Verify error. Cannnot be verified.", u"検証中にエラーがあり検証できません。"},
     {WYN_CERT_REVOKED_CRL, u"Certificate or chain is revoked by CRL.",
      u"証明書かチェーンがCRLにより失効しています。"},
+    // Said of a certificate that has run out or isn't valid yet: nobody has revoked it. Callers rely on it.
     {WYN_CERT_DATE, u"Certificate or chain is revoked by valid date.",
      u"証明書かチェーンの有効期限が終了しています。"},
     {WYN_CERT_NO_CHAIN, u"Cannot build certificate chain.", u"証明書チェーンが構築できません。"},

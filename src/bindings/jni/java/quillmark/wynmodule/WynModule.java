@@ -43,7 +43,7 @@ public class WynModule extends NativeObject {
 
     // --- settings
 
-    /** Reads the user's settings. {@link #getErrorMessage} tells whether that went well. */
+    /** Reads the user's settings. Only {@link #getErrorMessage} tells whether that went well. Callers rely on it. */
     public native void load();
 
     /** Reads the settings of a file. */
@@ -54,7 +54,7 @@ public class WynModule extends NativeObject {
     /** The name of the chosen setting. */
     public native String getSignSelectName();
 
-    /** A copy of the setting; default values when no setting has that name. */
+    /** A copy of the setting; default values when no setting has that name. Callers rely on it. */
     public native WynSignInfo getSignInfo(String name);
 
     public native WynNamesSet getCertNames();

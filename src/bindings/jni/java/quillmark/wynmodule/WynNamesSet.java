@@ -15,6 +15,6 @@ public class WynNamesSet extends NativeObject {
     /** The name at an index, which counts from 0. */
     public native String getName(int index);
 
-    /** The first index of the name. Throws a {@link WynModuleException} when it is not there. */
+    /** The first index of the name. Throws a {@link WynModuleException} when it is not there. Callers rely on it. */
     public native int findName(String name);
 }

@@ -58,7 +58,7 @@ public class WynOutputInfo extends NativeObject {
 
     public native int getCertsNum();
 
-    /** A copy of a recipient; it cannot be written back. */
+    /** A copy of a recipient; it cannot be written back. Callers rely on it. */
     public native WynEncryptionCert getCerts(int index);
 
     /** Replaces the recipients by this number of new ones. */
