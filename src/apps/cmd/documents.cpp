@@ -23,7 +23,9 @@ bool isWritableFolder(const std::string& folder) {
 
 const ToolError* checkInput(const std::string& path) {
     if (access(path.c_str(), R_OK) != 0) {
-        return errno == EACCES ? &inputDenied : errno == ENOENT ? &inputMissing : &inputNotOpened;
+        return errno == EACCES                            ? &inputDenied
+               : errno == ENOENT || errno == ENAMETOOLONG ? &inputMissing
+                                                          : &inputNotOpened;
     }
     struct stat status {};
     if (stat(path.c_str(), &status) != 0) {

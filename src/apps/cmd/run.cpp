@@ -12,6 +12,7 @@
 #include "apps/cmd/command.h"
 #include "apps/cmd/documents.h"
 #include "apps/cmd/help.h"
+#include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
 #include "apps/cmd/signOptions.h"
 #include "platform/fileReplacement.h"
@@ -30,6 +31,7 @@ constexpr Text keyStoreAsOutput = {"The key store is there: write to another fil
                                    "証明書ストアの場所です。別のファイルに出力してください。"};
 constexpr Text inputAsOutput = {"The command reads this file: write to another one.",
                                 "このコマンドが読み込むファイルです。別のファイルに出力してください。"};
+constexpr Text noSuchFile = {"There is no such file: ", "次のファイルはありません: "};
 constexpr Text noOrdinaryFile = {"This is no ordinary file. Without -in, documents come from standard input.",
                                  "通常のファイルではありません。-in を省略すると標準入力から読み込みます。"};
 constexpr Text brokenInput = {"Reading the file failed. The document itself may be sound.",
@@ -155,8 +157,12 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     }
     if (const ToolError* const error = inputPath.empty() ? nullptr : checkFileAccess(inputPath, true)) {
         reporter.printToolError(*error);
-        if (std::error_code failure;
-            error == &inputNotOpened && std::filesystem::exists(inputPath, failure)) {
+        if (error == &inputMissing) {
+            // The user may not know this path: when the shell turns "*.pdf" into several names, all of them
+            // together are the path.
+            reporter.printReason(textFor(noSuchFile) + inputPath);
+        } else if (std::error_code failure;
+                   error == &inputNotOpened && std::filesystem::exists(inputPath, failure)) {
             reporter.printReason(noOrdinaryFile);
         }
         return -1;

@@ -89,7 +89,10 @@ TEST(ClientCommand, FailsWith255AndSaysWhy) {
          "",
          "Error(-695) : Cannot open input XML file.\n"
          "Reason : -res-cert needs the file that -target has written.\n"},
-        {{"-res-sign", "-in", missing}, "", "WynCmd Error(-890) : Cannot find the input file.\n"},
+        {{"-res-sign", "-in", missing},
+         "",
+         "WynCmd Error(-890) : Cannot find the input file.\nReason : There is no such file: " + missing +
+             "\n"},
         {{"-res-sign", "-set", missing},
          "",
          "Error(-99) : Cannot open setting file.\nReason : The file does not exist.\n"},
