@@ -1,5 +1,6 @@
 #include "portability/conversionEngine.h"
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <cstring>
@@ -178,6 +179,13 @@ int changeCharset(const CharsetRegistry& registry, CconvContext& context, const 
     context.rawCode = context.mappedCode = context.codePoint = context.destCode = 0;
     context.srcAttr = attributes ? *attributes : CconvSourceAttr{};
     return context.status = CCONV_DONE;
+}
+
+void useByteOrderOfCharset(CconvContext& context) {
+    constexpr std::array choosers = {encodeUtf16, encodeUcs2, encodeUcs4};
+    if (!context.encoder || std::ranges::find(choosers, context.encoder->run) == choosers.end()) {
+        context.dstAttr.bigEndian = 1;
+    }
 }
 
 }  // namespace quillmark

@@ -9,6 +9,7 @@
 #include <new>
 
 #include "portability/cconv.h"
+#include "portability/conversionEngine.h"
 #include "portability/kvl.h"
 
 namespace TrelCommon {
@@ -30,6 +31,7 @@ std::unique_ptr<CconvContext> openEncoder(const char* charset, bool bigEndian, i
     const CconvSourceAttr source{0, 0, 1};
     const bool isKnown = cconvInitConvert(context.get(), &destination, charset) == CCONV_DONE &&
                          cconvChgCharset(context.get(), &source, "UTF-16") == CCONV_DONE;
+    quillmark::useByteOrderOfCharset(*context);
     return isKnown ? std::move(context) : nullptr;
 }
 

@@ -14,9 +14,10 @@ struct CconvContext;
 namespace TrelCommon {
 
 // Converts text to a character set, and writes it to another stream. The text must come as UTF-16: two bytes
-// for each unit, the lower byte first. Every line end is written as `lineEnd`. Characters that the character
-// set lacks become a substitute such as "?". When the target fails, this stream gets badbit. The destructor
-// also flushes the text, but it cannot report a failure. So call flush() before.
+// for each unit, the lower byte first. `bigEndian` only matters for UTF-16, UCS-2 and UCS-4. Every line end
+// is written as `lineEnd`. Characters that the character set lacks become a substitute such as "?". When the
+// target fails, this stream gets badbit. The destructor also flushes the text, but it cannot report a
+// failure. So call flush() before.
 //
 // A U+0000 directly before a line feed (U+000A) becomes a blank. A flush keeps back the last unit when this
 // is U+0000 or the first half of a surrogate pair. Such a unit is written when more text follows. At the very

@@ -19,6 +19,7 @@
 #include "portability/cconv.h"
 #include "portability/compound/kvlOle.h"
 #include "portability/compound/propertySet.h"
+#include "portability/conversionEngine.h"
 #include "portability/kvl.h"
 
 static_assert(offsetof(SummaryInfoSettings, language) == 256 &&
@@ -157,6 +158,7 @@ void Work::store(const Place& place, std::string_view text, const SourceCharset&
         cconvChgCharset(context.get(), &attributes, source.name) != CCONV_DONE) {
         return;
     }
+    quillmark::useByteOrderOfCharset(*context);
     std::array<char, longestResult> converted{};
     context->source = text.data();
     context->sourceLength = static_cast<std::int32_t>(text.size());

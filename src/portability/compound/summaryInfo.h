@@ -19,7 +19,7 @@ typedef struct SummaryInfoSettings {
     /* The language of the document: "Japanese", "Simplified Chinese", "Traditional Chinese", "Korean" or
      * "English". */
     char language[256];
-    uint32_t bigEndian; /* the byte order of the result */
+    uint32_t bigEndian; /* the byte order of the result; only matters for UTF-16, UCS-2 and UCS-4 */
     uint32_t lineEnd;   /* 0x08 CR LF, 0x10 CR, 0x20 LF, 0x40 U+2028 (in Unicode only); 0 means CR LF */
 } SummaryInfoSettings;
 

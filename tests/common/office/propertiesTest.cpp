@@ -59,7 +59,6 @@ Result summaryOf(const std::string& path, std::uint16_t kind, const char* charse
     SummaryInfoSettings settings{};
     std::strncpy(settings.charset, charset, sizeof settings.charset - 1);
     std::strncpy(settings.language, language, sizeof settings.language - 1);
-    settings.bigEndian = std::strcmp(charset, "WINDOWS31J") == 0;
     const SummaryInfoDoc document{kind, 0, codePage};
     Result result{0, std::string(SUMMARY_SIZE, 'x')};
     result.code = SummaryInfo(path.c_str(), &settings, result.bytes.data(), &document);

@@ -31,10 +31,11 @@ std::string decode(const std::string& bytes, const char* charset) {
     return readAll(stream);
 }
 
-std::string encode(const std::u16string& text, const char* charset, LineEnd lineEnd = LineEnd::LF) {
+std::string encode(const std::u16string& text, const char* charset, LineEnd lineEnd = LineEnd::LF,
+                   bool bigEndian = true) {
     std::ostringstream target;
     {
-        LxKVLOStream stream(&target, charset, true, lineEnd, false);
+        LxKVLOStream stream(&target, charset, bigEndian, lineEnd, false);
         EXPECT_TRUE(stream.is_open()) << charset;
         stream.writeString(icu::UnicodeString(text.data(), static_cast<int>(text.size())));
         EXPECT_TRUE(stream.good());
@@ -81,7 +82,10 @@ TEST(CharsetStreams, ConvertAsIconvDoes) {
                                    : charset.iconvName == "EUC-KR"s ? "KoreanKSC"
                                                                     : charset.name;
         EXPECT_TRUE(encode(units, target) == bytes);
+        EXPECT_TRUE(encode(units, target, LineEnd::LF, false) == bytes);
     }
+    EXPECT_EQ(encode(u"月", "UTF-16", LineEnd::LF, true), "\x67\x08");
+    EXPECT_EQ(encode(u"月", "UTF-16", LineEnd::LF, false), "\x08\x67");
 }
 
 TEST(CharsetStreams, ReadingGoesOnBehindInvalidBytes) {
