@@ -126,8 +126,9 @@ void XmlSerializerImpl::write(std::u16string_view units, Mode mode) {
                 (unit >= u' ' && unit != u'&' && unit != u'<' && unit != u'>' && unit != u'"')) {
                 i += writePlain(units.substr(i), mode) - 1;
             } else if (unit == u'\t' || unit == u'\n' || unit == u'\r') {
-                // Without a reference, these blanks in an attribute would be read as spaces.
-                isAttribute ? appendReference(bytes_, unit) : bytes_ += byte;
+                // Without a reference, these blanks in an attribute would be read as spaces, and a carriage
+                // return in a text as a line feed.
+                isAttribute || (isEscaped && unit == u'\r') ? appendReference(bytes_, unit) : bytes_ += byte;
             } else if (unit < u' ') {
                 continue;
             } else if (!isEscaped || (unit == u'"' && !isAttribute)) {

@@ -33,7 +33,7 @@ public:
             const int attributeSpace = pick(3);
             const LxName attribute = letter();
             if (!element->hasAttributeNS(uri(attributeSpace), attribute)) {
-                const UnicodeString value = text() + (pick(4) == 0 ? u"\r" : u"");
+                const UnicodeString value = text();
                 element->setAttributeNS(uri(attributeSpace), prefix(attributeSpace), attribute, value);
                 plain += " " + qualified(attributeSpace, attribute) + "='" + references(value) + "'";
             }
@@ -63,11 +63,11 @@ private:
         return name.toString().toUTF8String(text);
     }
     UnicodeString text() {
-        static const char16_t* const pieces[] = {u"x",  u"]]>",     u"<&>'\"", u"\n",
-                                                 u"\t", u" \u6F22", u"\u00E9", u"\U00020BB7"};
+        static const char16_t* const pieces[] = {u"x",       u"]]>",    u"<&>'\"",     u"\n", u"\t",
+                                                 u" \u6F22", u"\u00E9", u"\U00020BB7", u"\r", u"\u2028"};
         UnicodeString result;
         for (int i = 1 + pick(4); i > 0; --i) {
-            result += pieces[pick(8)];
+            result += pieces[pick(10)];
         }
         return result;
     }

@@ -50,9 +50,9 @@ TEST(XmlSerializer, WritesThePiecesInOrder) {
         {[](auto& to) { to.startTag(none, a).text(u"").endTag(none, a); }, "<a></a>"},
         {[](auto& to) { to.startTag(none, a).startTag(none, b).text(u"x"); }, "<a><b>x</b></a>"},
         {[](auto& to) {
-             to.startTag(none, a).attribute(none, b, u"<\">'\t\n\r\u0085").text(u"<\">'&\n\x01");
+             to.startTag(none, a).attribute(none, b, u"<\">'\t\n\r\u0085").text(u"<\">'&\t\n\r\x01");
          },
-         "<a b=\"&lt;&quot;&gt;'&#9;&#10;&#13;&#133;\">&lt;\"&gt;'&amp;\n</a>"},
+         "<a b=\"&lt;&quot;&gt;'&#9;&#10;&#13;&#133;\">&lt;\"&gt;'&amp;\t\n&#13;</a>"},
         {[](auto& to) {
              to.startTag(none, a).text(UnicodeString(u"\xD842\xDFB7") + UnicodeString(char16_t{0xD800}) +
                                        char16_t{0xFFFF});
