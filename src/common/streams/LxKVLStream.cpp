@@ -36,7 +36,8 @@ constexpr OtherName otherNames[] = {
     {"euc-jp-fix", "EUC-JP-FIX"},  {"koreanksc", "KoreanKSC"},     {"ks_c_5601-1987", "KoreanKSC"},
     {"korean", "KoreanKSC"},       {"iso-ir-149", "KoreanKSC"},    {"euc-kr", "KoreanKSC"},
     {"gbk", "ChineseGBK"},         {"chinesegbk", "ChineseGBK"},   {"gb2312", "ChineseGBK"},
-    {"big5", "ChineseBIG5"},       {"chinesebig5", "ChineseBIG5"},
+    {"big5", "ChineseBIG5"},       {"chinesebig5", "ChineseBIG5"}, {"sjis", "WINDOWS31J"},
+    {"x-sjis", "WINDOWS31J"},      {"x-euc-jp", "EUC-JP"},         {"utf8", "UTF-8"},
 };
 
 // The name that the detection gives to a text of nothing but ASCII.

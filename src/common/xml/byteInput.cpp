@@ -62,6 +62,7 @@ const ByteInput::BuiltinName* ByteInput::findBuiltin(const UnicodeString& name) 
         {u"iso-10646-ucs-2", Encoding::utf16},
         {u"ucs-2", Encoding::utf16},
         {u"utf-8", Encoding::utf8},
+        {u"utf8", Encoding::utf8},
         {u"utf-16be", Encoding::utf16be},
         {u"utf-16le", Encoding::utf16le},
         {u"utf-32", Encoding::utf32},

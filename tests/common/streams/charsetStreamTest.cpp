@@ -247,6 +247,8 @@ TEST(CharsetStreams, FindTheEncodingThemselves) {
         LxKVLStream stream(&source, nullptr);
         EXPECT_EQ(readAll(stream), iconvText("UTF-8", "UTF-16LE", japanese + japanese));
     }
+    const std::string declared = "<?xml version='1.0' encoding='utf8'?><a>é</a>";
+    EXPECT_EQ(decode(declared, nullptr), iconvText("UTF-8", "UTF-16LE", declared));
     std::istringstream empty;
     EXPECT_FALSE(LxKVLStream(&empty, nullptr).is_open());
 }

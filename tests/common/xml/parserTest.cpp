@@ -119,6 +119,7 @@ TEST(XmlParser, ReadsEveryEncodingAlike) {
     } const cases[] = {
         {"UTF-8", "", "", "UTF-8"},
         {"UTF-8", "utf-16", "", "UTF-8"},
+        {"UTF-8", "UTF8", "", "UTF8"},
         {"UTF-8", "UTF-8", "\xEF\xBB\xBF", "UTF-8"},
         {"UTF-16LE", "", "", "UTF-16LE"},
         {"UTF-16LE", "UTF-8", "\xFF\xFE", "UTF-16"},
@@ -129,6 +130,7 @@ TEST(XmlParser, ReadsEveryEncodingAlike) {
         {"UTF-32BE", "", "", "UTF-32BE"},
         {"UTF-32BE", "", "\0\0\xFE\xFF", "UTF-32"},
         {"CP932", "Shift_JIS", "", "Shift_JIS"},
+        {"CP932", "x-sjis", "", "x-sjis"},
         {"EUC-JP", "euc-jp", "", "euc-jp"},
         {"ISO-2022-JP", "ISO-2022-JP", "", "ISO-2022-JP"},
         {"GBK", "GBK", "", "GBK"},
