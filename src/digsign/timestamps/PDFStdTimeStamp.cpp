@@ -44,8 +44,7 @@ PDFStdTimeStamp::PDFStdTimeStamp(const std::string& url, const std::string& user
     : TimeStamp(hashType), impl_(std::make_shared<PDFStdTimeStampImpl>(url, userId, password, hashType)) {
     quillmark::startCrypto();
 }
-// The base class is copied by assignment, because its copy constructor loses the hash type: signatures would
-// then ask for digests of a size that LeImplementts() refuses.
+// The base class is copied by assignment, because its copy constructor loses the size of the digests.
 PDFStdTimeStamp::PDFStdTimeStamp(const PDFStdTimeStamp& other) : TimeStamp(), impl_(other.impl_) {
     TimeStamp::operator=(other);
 }
@@ -61,7 +60,7 @@ bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& dig
     token.clear();
     impl_->token.clear();
     impl_->failure.clear();
-    if (impl_->url.empty() || nonce.size() < 8 || digest.size() != (impl_->hashType == 2 ? 64 : 20)) {
+    if (impl_->url.empty() || nonce.size() < 8 || digest.size() != digestSize()) {
         return false;
     }
     std::string credentials;
@@ -98,16 +97,17 @@ std::vector<PDFCert> PDFStdTimeStamp::certificates() const {
     return certificatesIn(impl_->token);
 }
 
-// Sends no credentials. The digest has 64 bytes for hash type 1 and 20 for all others, unlike in
-// LeImplementts().
+// Sends no credentials. The digest has 64 bytes for hash type 1 and 20 for hash type 2, the other way round
+// than in LeImplementts().
 void PDFStdTimeStamp::OnImplementts() const {
     constexpr const char* file = "response.tsr";
     std::remove(file);
     if (impl_->url.empty()) {
         return;
     }
-    const Bytes token = requestTimeStampToken(Bytes(impl_->hashType == 1 ? 64 : 20), Bytes(8),
-                                              impl_->url.c_str(), nullptr, impl_->failure);
+    const std::size_t size = impl_->hashType == 1 ? 64 : impl_->hashType == 2 ? 20 : digestSize();
+    const Bytes token =
+        requestTimeStampToken(Bytes(size), Bytes(8), impl_->url.c_str(), nullptr, impl_->failure);
     if (!token.empty()) {
         quillmark::FileReplacement replacement(file);
         replacement.stream().write(reinterpret_cast<const char*>(token.data()),

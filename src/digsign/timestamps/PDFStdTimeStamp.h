@@ -13,8 +13,8 @@ namespace PDF_DigSign {
 class PDFStdTimeStampImpl;
 
 // Time stamps of an RFC 3161 server, over http or https. LeImplementts() takes SHA-512 digests when the hash
-// type is 2, otherwise SHA-1 digests. It sends the user id and the password by HTTP's Basic authentication
-// when neither is empty.
+// type is 2, otherwise SHA-1 digests; setDigestSize() chooses another algorithm. It sends the user id and the
+// password by HTTP's Basic authentication when neither is empty.
 class PDFSIGNER_EXPORT PDFStdTimeStamp : public PDF_Base::TimeStamp {
 public:
     PDFStdTimeStamp(const std::string& url, const std::string& userId, const std::string& password,
@@ -25,8 +25,8 @@ public:
     // Tries the server: asks for a time stamp, without user id and password, and writes the token to the file
     // "response.tsr" in the current folder. When no token comes, a file of this name is removed.
     void OnImplementts() const override;
-    // Asks the server for a time stamp for `digest`; `data` is not used. `digest` must have the size that
-    // belongs to the hash type, and `nonce` at least 8 bytes. Returns false when no valid time stamp came.
+    // Asks the server for a time stamp for `digest`; `data` is not used. `digest` must have
+    // digestSize() bytes, and `nonce` at least 8. Returns false when no valid time stamp came.
     bool LeImplementts(std::vector<unsigned char>& token, const std::vector<unsigned char>& data,
                        const std::vector<unsigned char>& digest,
                        const std::vector<unsigned char>& nonce) const override;

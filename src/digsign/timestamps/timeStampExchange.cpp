@@ -29,12 +29,25 @@ using Span = std::span<const unsigned char>;
 
 constexpr unsigned char sequence = 0x30, integer = 0x02;
 
-// The start of a TimeStampReq, up to the digest: version 1 and the algorithm. Behind the digest come nonce
-// and certReq.
-constexpr unsigned char sha1Request[] = {0x30, 0x31, 2,    1,    1, 0x30, 0x1F, 0x30, 7,
-                                         6,    5,    0x2B, 0x0E, 3, 2,    0x1A, 4,    20};
-constexpr unsigned char sha512Request[] = {0x30, 0x61, 2,    1,    1,    0x30, 0x4F, 0x30, 0x0B, 6, 9,
-                                           0x60, 0x86, 0x48, 0x01, 0x65, 3,    4,    2,    3,    4, 64};
+// A DER value with less than 128 bytes, which consists of these parts.
+Bytes shortValue(unsigned char tag, std::initializer_list<Span> parts) {
+    Bytes value = {tag, 0};
+    for (const Span part : parts) {
+        value.insert(value.end(), part.begin(), part.end());
+    }
+    value[1] = static_cast<unsigned char>(value.size() - 2);
+    return value;
+}
+
+// A TimeStampReq of version 1, which also asks for the authority's certificate.
+Bytes timeStampRequest(const EVP_MD& algorithm, Span digest, Span nonce) {
+    constexpr unsigned char version[] = {integer, 1, 1}, asksForCertificate[] = {1, 1, 0xFF};
+    const ASN1_OBJECT* const name = OBJ_nid2obj(EVP_MD_get_type(&algorithm));
+    const Bytes identifier = shortValue(0x06, {Span(OBJ_get0_data(name), OBJ_length(name))});
+    const Bytes imprint =
+        shortValue(sequence, {shortValue(sequence, {identifier}), shortValue(0x04, {digest})});
+    return shortValue(sequence, {version, imprint, shortValue(integer, {nonce}), asksForCertificate});
+}
 
 enum class LengthState { good, malformed, endsEarly };
 
@@ -113,17 +126,11 @@ std::array<unsigned char, 8> sentNonce(const Bytes& nonce) {
 
 Bytes requestTimeStampToken(Bytes digest, Bytes nonce, const char* address, const char* credentials,
                             std::string& failure) {
-    if (!address || (digest.size() != 20 && digest.size() != 64)) {
+    const EVP_MD* const algorithm = quillmark::digestBySize(digest.size());
+    if (!address || !algorithm) {
         return {};
     }
-    const Span head = digest.size() == 20 ? Span(sha1Request) : Span(sha512Request);
-    Bytes request(head.begin(), head.end());
-    request.insert(request.end(), digest.begin(), digest.end());
-    request.insert(request.end(), {integer, 8});
-    const auto sent = sentNonce(nonce);
-    request.insert(request.end(), sent.begin(), sent.end());
-    request.insert(request.end(), {1, 1, 0xFF});
-
+    const Bytes request = timeStampRequest(*algorithm, digest, sentNonce(nonce));
     std::string headers = "Content-Type: application/timestamp-query";
     if (credentials) {
         headers += std::string("\r\nAuthorization: Basic ") + credentials;

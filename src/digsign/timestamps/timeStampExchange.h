@@ -17,9 +17,10 @@ constexpr std::size_t largestTimeStampToken = 20480;
 // first nine bits are equal, so the first byte of such a nonce is replaced.
 std::array<unsigned char, 8> sentNonce(const std::vector<unsigned char>& nonce);
 
-// Asks a server for a token over a digest of 20 (SHA-1) or 64 bytes (SHA-512). `credentials` is
-// "user:password" in Base64, or null. On failure, the result is empty, and `failure` receives the reason as
-// an English sentence. But `failure` doesn't change when `address` is null or the digest has another length.
+// Asks a server for a token over a digest, whose length tells the algorithm; see digestBySize() in
+// platform/digest.h. `credentials` is "user:password" in Base64, or null. On failure, the result is empty,
+// and `failure` receives the reason as an English sentence. But `failure` doesn't change when `address` is
+// null or no algorithm has digests of this length.
 std::vector<unsigned char> requestTimeStampToken(std::vector<unsigned char> digest,
                                                  std::vector<unsigned char> nonce, const char* address,
                                                  const char* credentials, std::string& failure);

@@ -22,9 +22,9 @@ public:
     // Always returns true. Texts are in the encoding that narrowEncoding() names.
     bool setTimeStampServer(DIGSIGN_TIMESTAMP_TYPE type, const std::string& url, const std::string& userId,
                             const std::string& password);
-    // Writes a token for these bytes. An RFC 3161 server stamps a digest, so the bytes must be a SHA-1 or
-    // SHA-512 digest, as the server's type says. The other services stamp the bytes themselves. Returns false
-    // when there is no token, or when it can't be written.
+    // Writes a token for these bytes. An RFC 3161 server stamps a digest, so the bytes must be a digest, such
+    // as SHA-1 or SHA-512, as the server's type says. The other services stamp the bytes themselves. Returns
+    // false when there is no token, or when it can't be written.
     [[nodiscard]] bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
     std::string getFailure() const;  // why the last request gave no token, in English; may be empty

@@ -14,9 +14,13 @@ namespace {
 using Connection = std::shared_ptr<const PDF_Base::TimeStamp>;
 
 Connection toStandard(const qm_TimeStamp& server) {
-    return server.url.empty() ? nullptr
-                              : std::make_shared<PDF_DigSign::PDFStdTimeStamp>(server.url, server.userId,
-                                                                               server.password, server.type);
+    if (server.url.empty()) {
+        return nullptr;
+    }
+    const auto connection = std::make_shared<PDF_DigSign::PDFStdTimeStamp>(server.url, server.userId,
+                                                                           server.password, server.type);
+    connection->setDigestSize(timeStampKind(server.type)->digestSize);
+    return connection;
 }
 
 Connection toPfu(const qm_TimeStamp& server) {

@@ -8,7 +8,7 @@
 namespace PDF_Base {
 
 TimeStamp::TimeStamp() = default;
-TimeStamp::TimeStamp(int hashType) : hashType_(hashType), enabled_(true) {}
+TimeStamp::TimeStamp(int hashType) : digestSize_(hashType == 2 ? 64 : 20), enabled_(true) {}
 TimeStamp::TimeStamp(bool enabled) : enabled_(enabled) {}
 TimeStamp::TimeStamp(const TimeStamp& other) : enabled_(other.enabled_) {}
 TimeStamp& TimeStamp::operator=(const TimeStamp& other) = default;
@@ -22,7 +22,7 @@ void TimeStamp::operator()(PDFEncryptionSignature& signature) const {
     if (!signature.generateNonce(64, nonce)) {
         throw Failure(Failure::TIME_STAMP, "nonce generate error.");
     }
-    std::vector<unsigned char> digest(hashType_ == 2 ? 64 : 20), data, token;
+    std::vector<unsigned char> digest(digestSize_), data, token;
     if (!signature.getSignatureDigest(digest, data)) {
         throw Failure(Failure::TIME_STAMP, "digest generate error.");
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <vector>
 
@@ -17,9 +18,14 @@ public:
     // Enabled. Hash type 2 asks for SHA-512 digests, any other for SHA-1.
     TimeStamp(int hashType);
     TimeStamp(bool enabled);
-    // A copy always has hash type 1. An assignment copies the hash type, too.
+    // A copy always asks for SHA-1 digests. An assignment copies the size of the digests, too.
     TimeStamp(const TimeStamp& other);
     TimeStamp& operator=(const TimeStamp& other);
+
+    // The size of the digests that LeImplementts() gets: 20 (SHA-1), 32 (SHA-256), 48 (SHA-384) or 64 bytes
+    // (SHA-512).
+    std::size_t digestSize() const { return digestSize_; }
+    void setDigestSize(std::size_t size) { digestSize_ = size; }
 
     // Fetches a token and puts it into the signature. Throws a Failure when that fails. Does nothing when
     // disabled.
@@ -45,7 +51,7 @@ protected:
     ~TimeStamp();  // not virtual: nobody deletes a derived object through a pointer to this class
 
 private:
-    int hashType_ = 1;
+    std::size_t digestSize_ = 20;
     bool enabled_ = false;
 };
 

@@ -70,24 +70,28 @@ TEST(Rfc3161, TokensAreAcceptedByOpenssl) {
     const TemporaryFolder folder;
     writeFile(folder.file("root"), TestPki::root().certificatePem());
     writeFile(folder.file("chain"), TestPki::intermediate().certificatePem());
-    for (const int hashType : {1, 2}) {
-        const PDFStdTimeStamp client(server.address(), "", "", hashType);
+    for (const std::size_t size : {20, 32, 48, 64}) {
+        const Bytes digest = quillmark::digestOf(quillmark::digestBySize(size), data);
+        PDFStdTimeStamp client(server.address(), "", "", size == 64 ? 2 : 1);
+        if (size == 32 || size == 48) {
+            client.setDigestSize(size);  // the other two sizes belong to the hash types
+        }
         // Strict servers refuse a nonce whose first nine bits are equal. So the first byte of such a nonce is
         // changed before it is sent.
         for (const Bytes& nonce :
              {anyNonce, Bytes{0xFF, 0x80, 1, 2, 3, 4, 5, 6}, Bytes(8), Bytes{0x80, 0, 0, 0, 0, 0, 0, 1},
               Bytes{0, 0x80, 1, 1, 1, 1, 1, 1, 9, 9}}) {
-            const Bytes token = stamp(client, hashType, nonce);
-            ASSERT_FALSE(token.empty()) << quillmark::hexText(nonce, quillmark::HexCase::lower);
+            Bytes token;
+            ASSERT_TRUE(PDFStdTimeStamp(client).LeImplementts(token, data, digest, nonce))
+                << quillmark::hexText(nonce, quillmark::HexCase::lower);
             writeFile(folder.file("token"), textOf(token));
             const ToolResult result =
                 runTool({"openssl", "ts", "-verify", "-in", folder.file("token"), "-token_in", "-digest",
-                         quillmark::hexText(digestFor(hashType), quillmark::HexCase::lower), "-CAfile",
+                         quillmark::hexText(digest, quillmark::HexCase::lower), "-CAfile",
                          folder.file("root"), "-untrusted", folder.file("chain")});
             EXPECT_EQ(result.exitCode, 0) << result.errors;
         }
-        EXPECT_EQ(server.requests().back().body.size(), hashType == 2 ? 99u : 51u);
-        EXPECT_FALSE(stamp(PDFStdTimeStamp(client), hashType).empty());
+        EXPECT_EQ(server.requests().back().body.size(), size == 20 ? 51u : 35u + size);
     }
 }
 
