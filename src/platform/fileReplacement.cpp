@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -108,6 +109,52 @@ std::string temporaryName() {
     return name;
 }
 
+// The attribute that holds a file's access control list. When a file has such a list, the group's bits in its
+// mode are no rights of the group: they are the most that the list may give to anybody but the owner.
+constexpr const char* accessListName = "system.posix_acl_access";
+
+// Returns an empty text when the file has no list.
+std::string accessListOf(const std::string& path) {
+    std::string list(65536, '\0');  // no attribute is longer
+    const ssize_t size = getxattr(path.c_str(), accessListName, list.data(), list.size());
+    list.resize(size > 0 ? static_cast<std::size_t>(size) : 0);
+    return list;
+}
+
+// Gives the file this list in place of the one that its folder gave to it. An empty text means no list.
+bool setAccessList(int descriptor, const std::string& list) {
+    if (list.empty()) {
+        return fgetxattr(descriptor, accessListName, nullptr, 0) <= 0 ||
+               fremovexattr(descriptor, accessListName) == 0;
+    }
+    return fsetxattr(descriptor, accessListName, list.data(), list.size(), 0) == 0;
+}
+
+// Takes from the group and from all others what only one of the two has.
+mode_t withGroupLikeOthers(mode_t mode) {
+    const mode_t common = mode >> 3 & mode & 07;
+    return (mode & ~mode_t{077}) | common << 3 | common;
+}
+
+// Does the same in an access control list.
+void makeGroupLikeOthers(std::string& list) {
+    // Behind a version of 4 bytes come entries of 8 bytes. The first byte of an entry tells its kind, and the
+    // third holds the rights.
+    char* ofGroup = nullptr;
+    char* ofOthers = nullptr;
+    for (std::size_t entry = 4; entry + 8 <= list.size(); entry += 8) {
+        if (list[entry] == 0x04) {
+            ofGroup = &list[entry + 2];
+        } else if (list[entry] == 0x20) {
+            ofOthers = &list[entry + 2];
+        }
+    }
+    if (ofGroup && ofOthers) {
+        *ofGroup &= *ofOthers;
+        *ofOthers = *ofGroup;
+    }
+}
+
 }  // namespace
 
 struct FileReplacement::State {
@@ -118,13 +165,14 @@ struct FileReplacement::State {
     int error = 0;            // set by commit(): the errno of the first failure
     std::optional<mode_t> mode;
     std::optional<struct stat> old;
+    std::string oldAccessList;
     std::optional<FileBuffer> buffer;
     std::iostream stream{nullptr};
 
     void open(const std::string& path);
     void openBeside();
     bool giveName() const;
-    bool takeOverAttributes() const;
+    bool takeOverAttributes();
     void discard();
 };
 
@@ -141,6 +189,7 @@ void FileReplacement::State::open(const std::string& path) {
     } else if (S_ISREG(status.st_mode)) {
         if (faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) == 0) {
             old = status;
+            oldAccessList = accessListOf(target);
             openBeside();
         }
     } else {
@@ -176,20 +225,25 @@ bool FileReplacement::State::giveName() const {
            linkat(AT_FDCWD, linkTo(descriptor).c_str(), AT_FDCWD, temporary.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 
-bool FileReplacement::State::takeOverAttributes() const {
-    if (old) {
-        mode_t allowed = old->st_mode & 07777;
-        if (fchown(descriptor, old->st_uid, old->st_gid) != 0) {
-            // When the file gets another owner, it must not become a program that runs with that owner's
-            // rights. When it gets another group, that group gets no more rights than everybody has.
-            allowed &= 0777;
-            if (fchown(descriptor, uid_t(-1), old->st_gid) != 0) {
-                allowed &= ~mode_t{070} | ((allowed & 07) << 3);
-            }
-        }
-        return fchmod(descriptor, mode.value_or(allowed)) == 0;
+// Only the new file's owner has rights before the list or the mode is set.
+bool FileReplacement::State::takeOverAttributes() {
+    if (!old) {
+        return !mode || fchmod(descriptor, *mode) == 0;
     }
-    return !mode || fchmod(descriptor, *mode) == 0;
+    mode_t allowed = old->st_mode & 07777;
+    if (fchown(descriptor, old->st_uid, old->st_gid) != 0) {
+        // When the file gets another owner, it must not become a program that runs with that owner's rights.
+        // When it gets another group, nobody gets more rights by being in the new group or in the old one.
+        allowed &= 0777;
+        if (fchown(descriptor, uid_t(-1), old->st_gid) != 0) {
+            makeGroupLikeOthers(oldAccessList);
+            allowed = oldAccessList.empty() ? withGroupLikeOthers(allowed) : allowed;
+        }
+    }
+    if (!mode && !setAccessList(descriptor, oldAccessList)) {
+        allowed &= ~mode_t{077};  // without the list, anybody else might get more rights than before
+    }
+    return fchmod(descriptor, mode.value_or(allowed)) == 0;
 }
 
 void FileReplacement::State::discard() {

@@ -19,8 +19,8 @@ namespace quillmark {
 class QUILLMARK_PLATFORM_EXPORT FileReplacement {
 public:
     // `mode` is the mode of the written file. Without `mode`, a new file gets 0666 less the umask, and a
-    // replaced file keeps its mode. When the replaced file can't keep its owner or group, it may lose some
-    // rights of its old mode.
+    // replaced file keeps its mode and its access control list. When the replaced file can't keep its owner,
+    // its group or this list, some users may lose their rights. Nobody gets more rights.
     explicit FileReplacement(const std::string& path, std::optional<mode_t> mode = std::nullopt);
     ~FileReplacement();
     FileReplacement(const FileReplacement&) = delete;

@@ -1,20 +1,66 @@
 #include "platform/fileReplacement.h"
 
 #include <fcntl.h>
+#include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
+#include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <istream>
 
 #include "support/temporaryFolder.h"
 
 namespace fs = std::filesystem;
 using quillmark::FileReplacement;
+
+namespace {
+
+// An access control list as the system stores it. It gives rights to the owner, a user, the group and all
+// others. `most` limits what the user and the group get.
+std::string accessList(char owner, std::uint16_t user, char ofUser, char group, char most, char others) {
+    const std::string nobody(4, '\xFF');
+    const auto entry = [&](char kind, char rights, const std::string& who) {
+        return std::string{kind, 0, rights, 0} + who;
+    };
+    return std::string{2, 0, 0, 0} + entry(1, owner, nobody) +
+           entry(2, ofUser, {static_cast<char>(user), static_cast<char>(user >> 8), 0, 0}) +
+           entry(4, group, nobody) + entry(0x10, most, nobody) + entry(0x20, others, nobody);
+}
+
+constexpr const char* listName = "system.posix_acl_access";
+
+std::string accessListOf(const std::string& path) {
+    std::string list(1000, ' ');
+    const ssize_t size = getxattr(path.c_str(), listName, list.data(), list.size());
+    return list.substr(0, static_cast<std::size_t>(std::max<ssize_t>(size, 0)));
+}
+
+bool replace(const std::string& path) {
+    FileReplacement replacement(path);
+    replacement.stream() << "new";
+    return replacement.commit();
+}
+
+// Returns what `action` returns for a process of this user, who is in the group with the same number.
+bool asUser(unsigned user, const std::function<bool()>& action) {
+    const int child = fork();
+    if (child == 0) {
+        _exit(setgroups(0, nullptr) == 0 && setgid(user) == 0 && setuid(user) == 0 && action() ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    return status == 0;
+}
+
+}  // namespace
 
 TEST(FileReplacement, ReplacesOnlyOnCommit) {
     TemporaryFolder folder;
@@ -155,27 +201,50 @@ TEST(FileReplacement, AnotherGroupGetsNoMoreThanOthers) {
     ASSERT_EQ(chown(path.c_str(), 12345, 12345), 0);
     chmod(path.c_str(), 04666);  // anybody may write it
     chmod(folder.path().c_str(), 0777);
-    const auto replace = [&] {
-        FileReplacement replacement(path);
-        replacement.stream() << "new";
-        return replacement.commit();
-    };
-    ASSERT_TRUE(replace());
+    ASSERT_TRUE(replace(path));
     EXPECT_EQ(modeOf(path), 04666u);
     chmod(path.c_str(), 04662);
-    const int child = fork();
-    if (child == 0) {
-        _exit(setgid(23456) == 0 && setuid(23456) == 0 && replace() ? 0 : 1);
-    }
-    int status = -1;
-    waitpid(child, &status, 0);
-    ASSERT_EQ(status, 0);
+    ASSERT_TRUE(asUser(23456, [&] { return replace(path); }));
     EXPECT_EQ(modeOf(path), 0622u);
     chmod(path.c_str(), 0444);
-    const int reader = fork();
-    if (reader == 0) {
-        _exit(setgid(23456) == 0 && setuid(23456) == 0 && !replace() ? 0 : 1);
+    EXPECT_FALSE(asUser(23456, [&] { return replace(path); })) << "a file that may only be read was replaced";
+}
+
+TEST(FileReplacement, KeepsTheAccessControlList) {
+    TemporaryFolder folder;
+    const std::string path = folder.file("contract.pdf");
+    writeFile(path, "old");
+    // The mode reads 0660, but the group has no rights.
+    const std::string list = accessList(6, 23456, 6, 0, 6, 0);
+    if (setxattr(path.c_str(), listName, list.data(), list.size(), 0) != 0) {
+        GTEST_SKIP() << "the file system has no access control lists";
     }
-    waitpid(reader, &status, 0);
-    EXPECT_EQ(status, 0) << "a file that may only be read was replaced";
+    EXPECT_TRUE(replace(path));
+    EXPECT_EQ(accessListOf(path), list);
+    EXPECT_EQ(modeOf(path), 0660u);
+
+    // The folder has a list for new files. A file without this list doesn't get it by being replaced.
+    const std::string ofFolder = accessList(7, 4711, 7, 7, 7, 7);
+    ASSERT_EQ(
+        setxattr(folder.path().c_str(), "system.posix_acl_default", ofFolder.data(), ofFolder.size(), 0), 0);
+    EXPECT_TRUE(replace(path));
+    EXPECT_EQ(accessListOf(path), list);
+    ASSERT_EQ(removexattr(path.c_str(), listName), 0);
+    chmod(path.c_str(), 0640);
+    EXPECT_TRUE(replace(path));
+    EXPECT_EQ(accessListOf(path), "");
+    EXPECT_EQ(modeOf(path), 0640u);
+    EXPECT_TRUE(replace(folder.file("new.pdf")));
+    EXPECT_EQ(accessListOf(folder.file("new.pdf")), accessList(6, 4711, 7, 7, 6, 6));
+
+    if (geteuid() != 0) {
+        return;
+    }
+    // A user who may write the file only by its list replaces it. The file gets his group, which must not get
+    // the rights of the old one.
+    const std::string shared = accessList(6, 23456, 6, 6, 6, 4);
+    ASSERT_EQ(setxattr(path.c_str(), listName, shared.data(), shared.size(), 0), 0);
+    chmod(folder.path().c_str(), 0777);
+    EXPECT_TRUE(asUser(23456, [&] { return replace(path); }));
+    EXPECT_EQ(accessListOf(path), accessList(6, 23456, 6, 4, 6, 4));
 }
