@@ -135,6 +135,12 @@ std::string callerPassword(const PasswordBytes& password) {
     return {all.begin(), std::max(zero, limit)};
 }
 
+void refuseSameStream(const std::istream& source, const std::ostream& output) {
+    if (const std::string obstacle = PDF_Base::obstacleBetween(source, output); !obstacle.empty()) {
+        throw QmToolException(QM_ERROR_WRITE, obstacle);
+    }
+}
+
 // When the file can't be made, handOut() throws, not this constructor. So when the input is damaged as well,
 // the caller hears about the input.
 OutputDocument::OutputDocument(const CallerPath& path)
@@ -143,7 +149,8 @@ OutputDocument::OutputDocument(const CallerPath& path)
     if (!created_) {
         created_ = std::make_unique<std::ostream>(nullptr);
     }
-    document_.emplace(*created_);
+    target_ = created_.get();
+    document_.emplace(*target_);
 }
 
 void OutputDocument::throwIfLost() const {

@@ -84,6 +84,7 @@ public:
     explicit InputDocument(std::istream& stream);
 
     std::istream& fromStart();
+    const std::istream& stream() const { return *stream_; }
 
 private:
     std::unique_ptr<std::istream> stream_;
@@ -113,13 +114,17 @@ std::string callerPassword(const PasswordBytes& password);
 
 // --- output
 
+// Throws 1003 when both are one stream: the result of the operation would mix with what it reads.
+void refuseSameStream(const std::istream& source, const std::ostream& output);
+
 // The document that an operation makes. It goes to a stream of the caller, or to the file at a path.
 class OutputDocument {
 public:
     explicit OutputDocument(const CallerPath& path);
-    explicit OutputDocument(std::ostream& stream) : document_(stream) {}
+    explicit OutputDocument(std::ostream& stream) : target_(&stream), document_(stream) {}
 
     std::iostream& stream() { return document_->stream(); }
+    void refuseSource(const std::istream& source) const { refuseSameStream(source, *target_); }
     // Hands the document to the caller. Throws 1003 when the document couldn't be written completely.
     void handOut();
     // Throws 1003 if writing has already failed.
@@ -129,6 +134,7 @@ private:
     std::string path_;
     TrelCommon::LxUri uri_;
     std::unique_ptr<std::ostream> created_;  // the file, when a path was given
+    std::ostream* target_ = nullptr;
     std::optional<PDF_Base::HeldOutput> document_;
 };
 
@@ -143,13 +149,14 @@ void readDocument(QM_ERROR_CODE code, Input& input, const Password& password, Wo
     });
 }
 
-// Hands out what `work(std::iostream& result)` has written.
+// Hands out what `work(OutputDocument& result)` has written. `work` has to call refuseSource() for everything
+// that it reads.
 template <typename Output, typename Work>
 void writeDocument(QM_ERROR_CODE code, Output& output, Work&& work) {
     withFailures(code, [&] {
         OutputDocument result(output);
         try {
-            work(result.stream());
+            work(result);
         } catch (...) {
             result.throwIfLost();
             throw;
@@ -158,13 +165,14 @@ void writeDocument(QM_ERROR_CODE code, Output& output, Work&& work) {
     });
 }
 
-// Opens the input, calls `work(InputDocument&, const std::string& password, std::iostream& result)`, and
+// Opens the input, calls `work(InputDocument&, const std::string& password, OutputDocument& result)`, and
 // hands out what `work` has written.
 template <typename Input, typename Password, typename Output, typename Work>
 void rewriteDocument(QM_ERROR_CODE code, Input& input, const Password& password, Output& output,
                      Work&& work) {
-    writeDocument(code, output, [&](std::iostream& result) {
+    writeDocument(code, output, [&](OutputDocument& result) {
         InputDocument document(input);
+        result.refuseSource(document.stream());
         work(document, callerPassword(password), result);
     });
 }

@@ -41,7 +41,8 @@ enum DUMMY_SIGN_TYPE : std::int32_t {
 // that fails throws a QmToolException, or returns false.
 //
 // Inputs are streams, paths or URIs, but inputDigsign() takes no URIs. Outputs are streams, paths or URIs of
-// files. Narrow paths are in UTF-8.
+// files. Narrow paths are in UTF-8. The path of an output may be that of an input, but a stream can't be
+// both: the function then throws 1003 and writes nothing.
 //
 // The members for signatures belong together: inputDigsign() opens a document, the others work on it. The
 // document's stream must stay open and unchanged until the last output. A copy of a toolkit has no open

@@ -6,6 +6,7 @@
 #include "operations/documentFrame.h"
 #include "operations/editing/descriptionRecords.h"
 #include "operations/values/dateRecord.h"
+#include "pdfbase/document/document.h"
 #include "pdfbase/io/copyStream.h"
 #include "platform/paths.h"
 
@@ -359,6 +360,10 @@ int writeContent(const qm_AnnotInfo& record, Output& output) {
     }
     try {
         OutputDocument target(output);
+        const auto annotation = record.operation.lock();
+        if (annotation && annotation->getAnnot()) {
+            target.refuseSource(*annotation->getAnnot()->getDoc()->getIstream());
+        }
         if (!file.contentStream || !PDF_Base::copyAll(*file.contentStream, target.stream())) {
             return QM_ERROR_OUTLINE;
         }

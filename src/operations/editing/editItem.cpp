@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "contents/rectangle.h"
+#include "operations/editing/descriptionRecords.h"
 #include "operations/editing/editRecord.h"
 #include "operations/errors.h"
 #include "portability/narrowText.h"
@@ -53,6 +54,15 @@ bool record(qm_EditItem& list, qm_EditItem::Edit edit) {
 template <typename Info>
 auto withCopy(bool (EditingContext::*edit)(int, const Info&), int number, const Info& info) {
     return [=](EditedDocument& to) { return (to.context.*edit)(number, Info(info)); };
+}
+
+bool recordAnnot(bool (EditingContext::*edit)(int, const QmAnnotInfo&), qm_EditItem& list, int page,
+                 const QmAnnotInfo& info) {
+    const qm_AnnotInfo& description = *info.getAnnotInfo();
+    if (description.type == PdfCommon::ANNOT_FILE_ATTACHMENT && description.content) {
+        list.files.push_back(description.content);
+    }
+    return record(list, withCopy(edit, page, info));
 }
 
 }  // namespace
@@ -129,10 +139,10 @@ bool QmEditItem::appendOutline(int index, const QmOutlineInfo& info) {
     return record(*record_, withCopy(&EditingContext::appendOutline, index, info));
 }
 bool QmEditItem::createAnnot(int page, const QmAnnotInfo& info) {
-    return record(*record_, withCopy<QmAnnotInfo>(&EditingContext::createAnnot, page, info));
+    return recordAnnot(&EditingContext::createAnnot, *record_, page, info);
 }
 bool QmEditItem::modifyAnnot(int page, const QmAnnotInfo& info) {
-    return record(*record_, withCopy(&EditingContext::modifyAnnot, page, info));
+    return recordAnnot(&EditingContext::modifyAnnot, *record_, page, info);
 }
 bool QmEditItem::deleteAnnot(int page, const QmAnnotInfo& info) {
     return record(*record_, withCopy(&EditingContext::deleteAnnot, page, info));

@@ -11,8 +11,11 @@ namespace {
 
 auto editWith(const QmEditItem& edits, const QmFileInfo& settings, std::string& warning) {
     warning.clear();
-    return [&](InputDocument& document, const std::string& password, std::ostream& result) {
-        warning = editDocument(document.fromStart(), password, result, edits, settings);
+    return [&](InputDocument& document, const std::string& password, OutputDocument& result) {
+        for (const auto& file : edits.getEditItem()->files) {
+            result.refuseSource(file->stream());
+        }
+        warning = editDocument(document.fromStart(), password, result.stream(), edits, settings);
     };
 }
 

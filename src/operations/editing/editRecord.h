@@ -22,6 +22,7 @@ struct qm_EditItem {
     // Makes the edit. Returns false when this isn't possible.
     using Edit = std::function<bool(EditedDocument&)>;
     std::vector<Edit> edits;
+    std::vector<std::shared_ptr<const InputDocument>> files;  // those that the edits attach
 };
 
 // Writes the edited document, and returns a warning, usually empty.

@@ -68,20 +68,26 @@ void QmToolkit::outputOutlineSub(std::ostream& output, const QmFileInfo& setting
     warning_ = outlineEditing_->warning();
 }
 void QmToolkit::outputOutline(const char* path, const QmFileInfo& settings) {
-    writeDocument(failures::outline, path, [&](std::ostream& output) { outputOutlineSub(output, settings); });
+    writeDocument(failures::outline, path,
+                  [&](OutputDocument& output) { outputOutlineSub(output.stream(), settings); });
 }
 void QmToolkit::outputOutline(const char16_t* path, const QmFileInfo& settings) {
-    writeDocument(failures::outline, path, [&](std::ostream& output) { outputOutlineSub(output, settings); });
+    writeDocument(failures::outline, path,
+                  [&](OutputDocument& output) { outputOutlineSub(output.stream(), settings); });
 }
 void QmToolkit::outputOutline(const std::string& path, const QmFileInfo& settings) {
-    writeDocument(failures::outline, path, [&](std::ostream& output) { outputOutlineSub(output, settings); });
+    writeDocument(failures::outline, path,
+                  [&](OutputDocument& output) { outputOutlineSub(output.stream(), settings); });
 }
 void QmToolkit::outputOutline(const std::u16string& path, const QmFileInfo& settings) {
-    writeDocument(failures::outline, path, [&](std::ostream& output) { outputOutlineSub(output, settings); });
+    writeDocument(failures::outline, path,
+                  [&](OutputDocument& output) { outputOutlineSub(output.stream(), settings); });
 }
 void QmToolkit::outputOutline(std::ostream& stream, const QmFileInfo& settings) {
-    writeDocument(failures::outline, stream,
-                  [&](std::ostream& output) { outputOutlineSub(output, settings); });
+    writeDocument(failures::outline, stream, [&](OutputDocument& output) {
+        output.refuseSource(*outlineEditing_->editor().getDocument()->getIstream());
+        outputOutlineSub(output.stream(), settings);
+    });
 }
 
 int QmToolkit::getOutlineMaxpage() const {

@@ -24,8 +24,11 @@ void appendMore(MergeState& state, int input, const Pages& pages) {
 
 auto mergeWith(MergeState& state, const QmFileInfo& settings, std::string& warning) {
     warning.clear();
-    return [&](std::ostream& result) {
-        state.merge(result, settings);
+    return [&](OutputDocument& result) {
+        for (const MergeState::Input& input : state.inputs) {
+            result.refuseSource(input.source->stream());
+        }
+        state.merge(result.stream(), settings);
         warning = state.warning();
     };
 }

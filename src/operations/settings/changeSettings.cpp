@@ -23,8 +23,8 @@ namespace {
 // Returns the function that does the work of changeInformation(). rewriteDocument() calls this function.
 auto changeWith(const QmFileInfo& settings, std::string& warning) {
     warning.clear();
-    return [&](InputDocument& document, const std::string& password, std::ostream& result) {
-        warning = change(document.fromStart(), password, result, settings, NeededPassword::OF_OWNER);
+    return [&](InputDocument& document, const std::string& password, OutputDocument& result) {
+        warning = change(document.fromStart(), password, result.stream(), settings, NeededPassword::OF_OWNER);
     };
 }
 
@@ -32,6 +32,7 @@ auto changeWith(const QmFileInfo& settings, std::string& warning) {
 
 void QmToolkit::changeInformationSub(std::istream& input, const std::string& password, int length,
                                      std::ostream& output, const QmFileInfo& settings) {
+    refuseSameStream(input, output);
     // The user's password is enough, too, when the output is arranged for the web and keeps the information
     // and the protection of the document.
     const bool isChange = !settings.getWebOptimize() || settings.getDocInfo() || settings.getEncryption();

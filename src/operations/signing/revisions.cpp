@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "digsign/verification/PDFDigSignVersion.h"
+#include "operations/documentFrame.h"
 #include "operations/signing/signingContext.h"
 
 namespace QMPlexaCP {
@@ -23,7 +24,11 @@ int SigningContext::revisionWith(const qm_DigsignInfo& info) const {
 }
 
 bool SigningContext::writeRevision(int number, std::ostream& output) const {
-    return state_.form && PDFDigSignVersion(state_.form->getDoc()).getPdf(number, output);
+    if (!hasDocument()) {
+        return false;
+    }
+    refuseSameStream(*state_.source, output);
+    return PDFDigSignVersion(state_.form->getDoc()).getPdf(number, output);
 }
 
 }  // namespace QMPlexaCP

@@ -40,16 +40,18 @@ void checkPath(const char* path) {
 auto writeWith(SigningContext& context, const QmFileInfo& settings, const QmCertInfos* recipients,
                std::string& warning) {
     warning.clear();
-    return [&, recipients](std::iostream& document) {
-        context.write(document, settings, recipients);
+    return [&, recipients](OutputDocument& output) {
+        output.refuseSource(*context.document()->document().getIstream());
+        context.write(output.stream(), settings, recipients);
         warning = context.warning();
     };
 }
 auto signWith(SigningContext& context, const QmDigsignInfo& info, const QmFileInfo& settings,
               const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode, std::string& warning) {
     warning.clear();
-    return [&, recipients, mode](std::iostream& document) {
-        context.sign(document, *info.getDigsignInfo(), settings, recipients, mode);
+    return [&, recipients, mode](OutputDocument& output) {
+        output.refuseSource(*context.document()->document().getIstream());
+        context.sign(output.stream(), *info.getDigsignInfo(), settings, recipients, mode);
         warning = context.warning();
     };
 }

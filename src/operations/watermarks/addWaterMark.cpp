@@ -102,10 +102,11 @@ SharedDocument openMarked(std::istream& input, const std::string& password, cons
 }  // namespace
 
 std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
-                          std::ostream& output, const QmWaterMarkInfo& info, const QmFileInfo& settings) {
+                          OutputDocument& output, const QmWaterMarkInfo& info, const QmFileInfo& settings) {
     const auto document = openMarked(input, password, settings);
     InputDocument source = mark.open();
-    stamp(document, mark.type, source.fromStart(), mark.password, output, info, settings);
+    output.refuseSource(source.stream());
+    stamp(document, mark.type, source.fromStart(), mark.password, output.stream(), info, settings);
     return document->warning();
 }
 
@@ -113,6 +114,8 @@ void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password
                                 WATERMARK_IMAGE_TYPE type, std::istream& source,
                                 const std::string& sourcePassword, int sourceLength, std::ostream& output,
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
+    refuseSameStream(input, output);
+    refuseSameStream(source, output);
     const auto document = openMarked(input, usedPassword(password, length), settings);
     stamp(document, type, source, usedPassword(sourcePassword, sourceLength), output, info, settings);
     warning_ = document->warning();

@@ -15,7 +15,7 @@ auto stampWith(WATERMARK_IMAGE_TYPE type, Source& source, const Password& source
     warning.clear();
     return
         [&, mark = Mark{type, [&source] { return InputDocument(source); }, callerPassword(sourcePassword)}](
-            InputDocument& input, const std::string& password, std::ostream& result) {
+            InputDocument& input, const std::string& password, OutputDocument& result) {
             warning = stampDocument(input.fromStart(), password, mark, result, info, settings);
         };
 }

@@ -47,7 +47,7 @@ struct Mark {
 // Stamps a mark on a document. Returns a warning, which is usually empty. When `password` isn't enough for
 // marking the document, throws QM_ERROR_OWNER_PASSWORD, and doesn't open the mark.
 [[nodiscard]] std::string stampDocument(std::istream& input, const std::string& password, const Mark& mark,
-                                        std::ostream& output, const QmWaterMarkInfo& info,
+                                        OutputDocument& output, const QmWaterMarkInfo& info,
                                         const QmFileInfo& settings);
 
 }  // namespace QMPlexaCP

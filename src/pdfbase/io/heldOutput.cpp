@@ -5,6 +5,10 @@
 
 namespace PDF_Base {
 
+std::string obstacleBetween(const std::istream& input, const std::ostream& output) {
+    return input.rdbuf() == output.rdbuf() ? "The output has to be another stream than the input." : "";
+}
+
 HeldOutput::HeldOutput(std::ostream& target) : target_(target), stream_(nullptr) {
     if (!quillmark::FileReplacement::isHidden(target) || target.seekp(0, std::ios::end).tellp() != 0) {
         waiting_.emplace();

@@ -8,6 +8,10 @@
 
 namespace PDF_Base {
 
+// Returns why a result that is made of `input` can't go to `output`: both are one stream, so the result would
+// mix with the input. This is an English sentence, or an empty text when they are two streams.
+PDFCORE_EXPORT std::string obstacleBetween(const std::istream& input, const std::ostream& output);
+
 // Holds the result of an operation until `target` may get it. When the operation fails, the target must not
 // get a part of the result. So the result first goes to a temporary stream, and handOut() copies it to the
 // target. Only a target that is still empty, and that nobody sees yet, is written directly; see

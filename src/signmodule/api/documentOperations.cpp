@@ -98,8 +98,10 @@ WynErrCode WynModuleImpl::getTarget(std::istream& input, std::ostream& output, W
 WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
                                     const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_EMBED, input, output, [&] {
-        return signing::makeEmbed({input, password, key, &errorReason_}, output, signature, expectedSigner_,
-                                  errorReason_, warning_);
+        errorReason_ = PDF_Base::obstacleBetween(signature, output);
+        return errorReason_.empty() ? signing::makeEmbed({input, password, key, &errorReason_}, output,
+                                                         signature, expectedSigner_, errorReason_, warning_)
+                                    : WYN_ERROR_EMBED;
     });
 }
 

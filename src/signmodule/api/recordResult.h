@@ -8,6 +8,7 @@
 #include <istream>
 #include <ostream>
 
+#include "pdfbase/io/heldOutput.h"
 #include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/api/silentOutput.h"
 
@@ -48,9 +49,9 @@ WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& 
                                 Work&& work) {
     whenOutputFails_ = whenOutputFails;
     return run([&] {
-        if (input.rdbuf() == output.rdbuf()) {
-            errorReason_ = "The output has to be another stream than the input.";
-            return whenOutputFails;  // the output would mix with the input that is still to be read
+        errorReason_ = PDF_Base::obstacleBetween(input, output);
+        if (!errorReason_.empty()) {
+            return whenOutputFails;
         }
         const SilentOutput silent(output);
         const WynErrCode result = work();

@@ -9,6 +9,7 @@
 
 #include "everyOperation.h"
 #include "operations/editing/collections.h"
+#include "operations/signing/digsignInfo.h"
 #include "operations/signing/signedFile.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
@@ -308,5 +309,89 @@ TEST(EveryOperation, WarnsOfAFileThatWasCutOff) {
                 << operation.name;
             expectClean(output.str());
         }
+    }
+}
+
+// A caller may have opened a file once, to read and to write it.
+TEST(EveryOperation, TakesNoInputAsOutput) {
+    const std::string file = sign(sourcePdf().build());
+    const TemporaryFolder folder;
+    const std::string path = folder.file("in.pdf");
+    std::istringstream document(file);
+    std::stringstream both(file);
+    std::ostream output(both.rdbuf());
+    QmAnnotInfo attached;
+    attached.setAnnotType(ANNOT_TYPE_FILE_ATTACHMENT);
+    attached.readAttachedFile(both);
+    QmEditItem edits;
+    edits.createAnnot(1, attached);
+
+    using Work = std::function<void(QmToolkit&)>;
+    std::vector<std::pair<std::string, Work>> cases = {
+        {"the mark is the output",
+         [&](QmToolkit& toolkit) {
+             toolkit.addPDFWaterMark(document, "", both, "", output, QmWaterMarkInfo(), plain());
+         }},
+        {"the picture is the output",
+         [&](QmToolkit& toolkit) {
+             toolkit.addImageWaterMark(document, "", WATERMARK_RASTER, both, output, QmWaterMarkInfo(),
+                                       plain());
+         }},
+        {"the second file is the output",
+         [&](QmToolkit& toolkit) {
+             toolkit.appendMergeFile(document, "", "");
+             toolkit.appendMergeFile(both, "", "");
+             toolkit.mergeFile(output, plain());
+         }},
+        {"the attached file is the output",
+         [&](QmToolkit& toolkit) { toolkit.editPDF(document, "", output, edits, plain()); }},
+        {"signing",
+         [&](QmToolkit& toolkit) {
+             toolkit.inputDigsign(both, "");
+             QmDigsignInfo info;
+             toolkit.createDigsign(info);
+             toolkit.outputSignDigsign(output, info, plain(), nullptr, SIGN_DUMMY_CADES);
+         }},
+        {"a revision",
+         [&](QmToolkit& toolkit) {
+             toolkit.inputDigsign(both, "");
+             toolkit.getDocVerPdf(0, output);
+         }},
+    };
+    for (const Operation& operation : operations) {
+        cases.emplace_back(operation.name, [&](QmToolkit&) { operation.run(both, "", output, plain()); });
+    }
+    for (const auto& [what, work] : cases) {
+        QmToolkit toolkit;
+        EXPECT_EQ(codeOf([&, &run = work] { run(toolkit); }), 1003) << what;
+        EXPECT_EQ(both.str(), file) << what;
+    }
+
+    // The same file can be named twice: the new one takes its place when it is complete.
+    const std::pair<const char*, Work> byPath[] = {
+        {"changeInformation",
+         [&](QmToolkit& toolkit) { toolkit.changeInformation(path, "", path, plain()); }},
+        {"addPDFWaterMark",
+         [&](QmToolkit& toolkit) {
+             toolkit.addPDFWaterMark(path, "", path, "", path, QmWaterMarkInfo(), plain());
+         }},
+        {"outputDigsign",
+         [&](QmToolkit& toolkit) {
+             toolkit.inputDigsign(path.c_str(), "");
+             toolkit.outputDigsign(path.c_str(), plain(), nullptr);
+         }},
+        {"mergeFile",
+         [&](QmToolkit& toolkit) {
+             toolkit.appendMergeFile(path, "", "");
+             toolkit.mergeFile(path, plain());
+         }},
+    };
+    for (const auto& [what, work] : byPath) {
+        SCOPED_TRACE(what);
+        writeFile(path, file);
+        QmToolkit toolkit;
+        work(toolkit);
+        EXPECT_NE(readFile(path), file);
+        expectClean(readFile(path));
     }
 }

@@ -541,5 +541,9 @@ TEST_F(SignElsewhere, TellsThatTheOutputIsIncomplete) {
     // The result can't go to the stream that the document is read from: it would damage the document.
     std::stringstream both(stamped);
     EXPECT_EQ(module.clearDigSig(both, both, -1, nullptr, nullptr), -498);
+    std::istringstream document(stamped);
+    EXPECT_EQ(module.makeEmbed(document, both, both, nullptr, nullptr), WYN_ERROR_EMBED);
+    EXPECT_EQ(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(),
+              "The output has to be another stream than the input.");
     EXPECT_EQ(both.str(), stamped);
 }
