@@ -12,6 +12,7 @@
 #include "pdfbase/document/documentVersion.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
+#include "pdfbase/io/heldOutput.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
@@ -37,6 +38,18 @@ PdfVersion versionFor(const PdfCommon::ViewRequest& view) {
 constexpr const char* informationTexts[] = {"/Title",    "/Author",  "/Subject",
                                             "/Keywords", "/Creator", "/Producer"};
 
+// Returns the document, and those that its pages and other objects come from.
+std::set<PDFDocImpl*> involvedDocuments(const PDFDocImpl& document) {
+    std::set<PDFDocImpl*> documents = {document.owner->getDocImpl()};
+    for (const auto& page : document.pages.pageList) {
+        documents.insert(page->getOwner()->getDocImpl());
+    }
+    for (const PDFCommObject& copy : document.merge.putCopyList) {
+        documents.insert(copy.getOwner()->getDocImpl());
+    }
+    return documents;
+}
+
 void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) {
     for (const auto& [name, value] : request.encryptEntries) {
         encrypt.put(name, value ? value->clone(true) : value);
@@ -60,13 +73,17 @@ void PDFDocImpl::save(const char* path, const OutputRequest& request) {
 }
 
 void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
-    const bool isOwnSource = getIstream() && getIstream()->rdbuf() == stream.rdbuf();
     if (source.loadResult != LOAD_DONE) {
         throw Failure(Failure::WRITING, "The document wasn't opened");
     }
-    if (!stream || isOwnSource) {
-        throw Failure(Failure::WRITING, isOwnSource ? "A document can't be written over its own source"
-                                                    : "The output can't be written");
+    for (PDFDocImpl* const document : involvedDocuments(*this)) {
+        const std::istream* const input = document->getIstream();
+        if (const std::string obstacle = input ? obstacleBetween(*input, stream) : ""; !obstacle.empty()) {
+            throw Failure(Failure::WRITING, obstacle);
+        }
+    }
+    if (!stream) {
+        throw Failure(Failure::WRITING, "The output can't be written");
     }
     const OutputRequest request = completed(wanted);
     if (request.isUpdate) {
@@ -132,14 +149,7 @@ OutputRequest PDFDocImpl::completed(const OutputRequest& wanted) {
 
 // Prepares the fonts of this document, and of the documents that pages and objects come from.
 void PDFDocImpl::prepareFonts() const {
-    std::set<const PDFDocImpl*> documents = {this};
-    for (const auto& page : pages.pageList) {
-        documents.insert(page->getOwner()->getDocImpl());
-    }
-    for (const PDFCommObject& copy : merge.putCopyList) {
-        documents.insert(copy.getOwner()->getDocImpl());
-    }
-    for (const PDFDocImpl* const document : documents) {
+    for (const PDFDocImpl* const document : involvedDocuments(*this)) {
         for (const auto& [key, font] : document->output.fonts) {
             font->prepareFont();
         }

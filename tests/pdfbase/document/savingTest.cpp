@@ -311,6 +311,18 @@ TEST(Saving, AFailureLeavesTheOldFile) {
     EXPECT_EQ(readFile(path), good);
 }
 
+TEST(Saving, NeedsAnotherStreamThanItsSources) {
+    const std::string file = PdfBuilder::withPages(2).build();
+    std::stringstream stream(file);
+    PDFDocument source, joined;
+    ASSERT_EQ(source.load(stream), LOAD_DONE);
+    ASSERT_TRUE(joined.addPage(source.getPage(2)));
+    for (PDFDocument* const document : {&source, &joined}) {
+        EXPECT_THROW(document->save(stream, false), std::runtime_error);
+        EXPECT_EQ(stream.str(), file);
+    }
+}
+
 TEST(Saving, ToAPipe) {
     const TemporaryFolder folder;
     const std::string pipe = folder.file("pipe");
