@@ -55,5 +55,10 @@ def main(runner):
         code, lines = run(runner, folder, "--accepted", accepted)
         assert "stray.pdf: has no row in the table" in lines, lines
 
+        write("accepted.tsv", "different.pdf\tbytes\t8\tmade so\n")
+        write("expected.tsv", "file\tbytes\nequal.pdf\t7\n*\t7\n")
+        code, lines = run(runner, folder, "--accepted", accepted)
+        assert code == 0 and lines[0].startswith("3 files, 3 values compared, 0 differences, 1 accepted"), lines
+
 
 main(sys.argv[1])
