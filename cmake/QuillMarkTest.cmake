@@ -40,19 +40,22 @@ if(EXISTS "${PROJECT_SOURCE_DIR}/../shared/corpus/expected.tsv")
 endif()
 set(QUILLMARK_CORPUS "${corpus}" CACHE PATH "Folder of PDF files with an expected.tsv")
 
-# quillmark_corpus_test(<name> <program: target or path> [ARGUMENTS ...] [OPTIONS ...])
+# quillmark_corpus_test(<name> <program: target or path> [FOLDER ...] [ARGUMENTS ...] [OPTIONS ...])
 #
-# Registers <tree>.corpus.<name>: scripts/corpus with these OPTIONS runs the program over the folder. Only in
-# the release and sanitize trees.
+# Registers <tree>.corpus.<name>: scripts/corpus with these OPTIONS runs the program over that folder, or over
+# another FOLDER. Only in the release and sanitize trees.
 function(quillmark_corpus_test name program)
-  cmake_parse_arguments(arg "" "" "ARGUMENTS;OPTIONS" ${ARGN})
+  cmake_parse_arguments(arg "" "FOLDER" "ARGUMENTS;OPTIONS" ${ARGN})
+  if(NOT arg_FOLDER)
+    set(arg_FOLDER "${QUILLMARK_CORPUS}")
+  endif()
   get_filename_component(tree "${PROJECT_BINARY_DIR}" NAME)
   if(TARGET ${program})
     set(program $<TARGET_FILE:${program}>)
   endif()
-  if(QUILLMARK_CORPUS AND tree MATCHES "^(release|sanitize)$")
+  if(arg_FOLDER AND tree MATCHES "^(release|sanitize)$")
     add_test(NAME ${tree}.corpus.${name}
-             COMMAND "${PROJECT_SOURCE_DIR}/scripts/corpus" --jobs 4 ${arg_OPTIONS} "${QUILLMARK_CORPUS}" --
+             COMMAND "${PROJECT_SOURCE_DIR}/scripts/corpus" --jobs 4 ${arg_OPTIONS} "${arg_FOLDER}" --
                      ${program} ${arg_ARGUMENTS})
     set_tests_properties(${tree}.corpus.${name} PROPERTIES TIMEOUT 900 PROCESSORS 4)
   endif()
