@@ -144,10 +144,13 @@ bool CrossReferenceReader::readTable() {
             if (!offset || !generation || type == ByteCursor::atEnd) {
                 return false;
             }
+            const bool isUsed = type != 'f' && *offset > 0;
             if (type == 'f') {
                 freed_.push_back(number);
+            } else if (isUsed && number == 2 && !freed_.empty() && freed_.back() == 1 &&
+                       !deleted_.contains(1)) {
+                document_.source.placeBehindFreeFirst = positionOf(*offset);
             }
-            const bool isUsed = type != 'f' && *offset > 0;
             addRow(number, *generation, isUsed ? XRefEntry::AT_OFFSET : -1, *offset, 0);
         }
     }
@@ -284,6 +287,11 @@ bool CrossReferenceReader::readRows(PDFDictionary& dictionary, const std::vector
     return true;
 }
 
+// Offsets beyond the end become the end, where no object begins.
+std::int64_t CrossReferenceReader::positionOf(std::int64_t offset) const {
+    return std::min(offset, sourceLength_ - headerOffset_) + headerOffset_;
+}
+
 // Adds an entry to the document, unless a newer section has defined or freed the object. A kind below 0 adds
 // no entry, but new objects will get higher numbers than `number`.
 void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, int kind,
@@ -300,8 +308,8 @@ void CrossReferenceReader::addRow(std::int64_t number, std::int64_t generation, 
     entry.kind = static_cast<XRefEntry::Kind>(kind);
     entry.genOrIndex = static_cast<std::uint32_t>(genOrIndex);
     entry.location = location;
-    if (kind == XRefEntry::AT_OFFSET) {  // offsets beyond the end become the end, where no object begins
-        entry.location = std::min(location, sourceLength_ - headerOffset_) + headerOffset_;
+    if (kind == XRefEntry::AT_OFFSET) {
+        entry.location = positionOf(location);
     }
     XRefEntries& entries = source.xrefEntries;
     const std::size_t known = entries.size();

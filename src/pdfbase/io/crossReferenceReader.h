@@ -33,6 +33,7 @@ private:
     bool readTrailer();
     bool readStream(std::int64_t start, std::int64_t number);
     bool readRows(PDFDictionary& dictionary, const std::vector<std::uint8_t>& rows);
+    std::int64_t positionOf(std::int64_t offset) const;
     void addRow(std::int64_t number, std::int64_t generation, int kind, std::int64_t location,
                 std::int64_t genOrIndex);
     void keepTrailer(const PDFSmartPtr<PDFDictionary>& dictionary);

@@ -46,9 +46,21 @@ std::set<IndirectObj> laterGenerations(std::istream& source) {
     return named;
 }
 
+// Whether object 1 is lost because the rows of a table are miscounted. Some scanners write "1 7" where "0 7"
+// is right, so that each row has the number of the next object. Object 1 then seems to be deleted, and stands
+// at the place of object 2.
+bool isFirstMiscounted(const SourceState& state, ByteCursor& cursor) {
+    const auto known = state.xrefEntries.lower_bound({1, 0});
+    if (state.placeBehindFreeFirst == 0 || (known != state.xrefEntries.end() && known->first.number == 1)) {
+        return false;
+    }
+    cursor.seek(state.placeBehindFreeFirst);
+    return readInteger(cursor) == 1 && readInteger(cursor) && readToken(cursor) == "obj";
+}
+
 // Returns the numbers of the objects for which the cross references are wrong. Either no object with this
 // number stands at the stated place. Or the object there has generation 0, but the cross references state
-// another generation, which no reference in the file uses.
+// another generation, which no reference in the file uses. Or the object only seems to be deleted.
 std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& source) {
     std::vector<std::pair<std::int64_t, IndirectObj>> places;  // sorted, so that the file is read forwards
     for (const auto& [reference, entry] : state.xrefEntries) {
@@ -59,6 +71,9 @@ std::set<unsigned> misplacedObjects(const SourceState& state, std::istream& sour
     std::sort(places.begin(), places.end());
     ByteCursor cursor(source);
     std::set<unsigned> misplaced;
+    if (isFirstMiscounted(state, cursor)) {
+        misplaced.insert(1);
+    }
     // How many more bytes may be read. In a hostile file, thousands of places may lie in one long comment. At
     // each of them, the comment would be read to its end.
     std::int64_t readable = 4 * lengthOf(source) + 1'000'000;

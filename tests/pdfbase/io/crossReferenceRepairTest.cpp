@@ -174,6 +174,51 @@ TEST(CrossReferenceRepair, FindsSingleObjects) {
     }
 }
 
+// Some scanners write "1 7" where "0 7" is right, so that each row has the number of the next object. Then
+// another program adds a revision with sound cross references. The first object has no row any more, but
+// isn't deleted.
+TEST(CrossReferenceRepair, FindsObjectsOfMiscountedRows) {
+    PdfBuilder scan = twoPages();
+    scan.objects[7] = scan.objects[1];
+    scan.objects[1] = streamObject("", "0 0 9 9 re f");
+    scan.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources<<>>/Contents 1 0 R>>";
+    scan.trailer = "/Root 7 0 R";
+    std::string sound = scan.build();
+    for (int number = 1; number <= 7; ++number) {  // one list for all rows
+        sound = replaced(sound, "\n" + std::to_string(number) + " 1\n", "\n");
+    }
+    PdfBuilder added;
+    added.trailer = scan.trailer;
+    for (const int number : {2, 5, 6, 7}) {
+        added.objects[number] = scan.objects[number];
+    }
+    PdfBuilder deleting = added;
+    deleting.objects[3] = secondRevision().objects[3];
+    const struct {
+        const char* name;
+        std::string file;
+        bool isFound;
+    } cases[] = {
+        {"miscounted", added.update(replaced(sound, "xref\n0 1\n", "xref\n1 8\n")), true},
+        // The first object is really deleted here.
+        {"sound",
+         replaced(deleting.update(replaced(sound, "xref\n0 1\n", "xref\n0 8\n")), "xref\n2 1\n",
+                  "xref\n1 2\n0000000000 65535 f \n"),
+         false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const std::string result = repaired(c.file);
+        ASSERT_EQ(!result.empty(), c.isFound);
+        std::istringstream source(c.isFound ? result : c.file);
+        PDFDocument document;
+        ASSERT_EQ(document.load(source), LOAD_DONE);
+        EXPECT_EQ(document.getPageNum(), 2);
+        PDFIndirect first(1, 0, nullptr);
+        EXPECT_EQ(document.parseIndirectObj(&first) != nullptr, c.isFound);
+    }
+}
+
 // The newest cross references have no field for the kind of a row, because none of their objects is in an
 // object stream.
 TEST(CrossReferenceRepair, FindsAnObjectOfAnObjectStream) {
