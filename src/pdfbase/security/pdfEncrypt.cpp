@@ -4,11 +4,14 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "pdfbase/object/dictionary.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/security/digests.h"
 #include "pdfbase/security/standardHandler.h"
 #include "pdfcommon/date.h"
+#include "platform/randomBytes.h"
 
 namespace PDF_Base {
 namespace {
@@ -179,10 +182,20 @@ void PDFEncrypt::keepSourceSecurity() {
     }
 }
 
+std::string PDFEncrypt::newIdentifier(std::string_view date, std::string_view texts) {
+    if (randomPart_.empty()) {
+        randomPart_.resize(16);
+        if (!quillmark::randomBytes(std::as_writable_bytes(std::span(randomPart_)))) {
+            throw Failure(Failure::SECURITY, "No random bytes for the identifier of a document");
+        }
+    }
+    const auto digest = md5({date, texts, randomPart_});
+    return {digest.data(), digest.size()};
+}
+
 void PDFEncrypt::calcFileID(std::string& id, std::string& date) {
     date = PdfCommon::currentDateText();
-    const auto digest = md5({date});
-    id.assign(digest.data(), digest.size());
+    id = newIdentifier(date, {});
 }
 
 void PDFEncrypt::calcFileID(std::string_view storedIdentifier, PDFDictionary& information) {
@@ -201,8 +214,7 @@ void PDFEncrypt::calcFileID(std::string_view storedIdentifier, PDFDictionary& in
             }
         }
     }
-    const auto digest = md5({date, texts});
-    output_.identifier.assign(digest.data(), digest.size());
+    output_.identifier = newIdentifier(date, texts);
     if (!information.getValueOf("/CreationDate")) {
         information.setValue("/CreationDate", date.c_str(), false);
     }

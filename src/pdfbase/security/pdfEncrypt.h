@@ -107,7 +107,8 @@ public:
     bool wantsEncryption() const { return (requested_ & ~requestPlain) != 0; }
     bool wantsPlainOutput() const { return (requested_ & requestPlain) != 0; }
     void keepSourceSecurity();
-    // Sets `date` to the current time as a PDF date, and `id` to the digest of `date`.
+    // Sets `date` to the current time as a PDF date, and `id` to a new identifier. Two calls on the same
+    // object within a second give the same identifier.
     void calcFileID(std::string& id, std::string& date);
     // Sets the identifier from which the new key is made. This is `storedIdentifier`. If `storedIdentifier`
     // is empty, a new identifier is made, and the current date goes into `information`. An existing
@@ -135,11 +136,16 @@ private:
         requestPlain = 8
     };
 
+    std::string newIdentifier(std::string_view date, std::string_view texts);
+
     // The key and the certificate in `key_` are needed again when a signature is verified. Callers may have
     // freed theirs by then, so these pointers keep both alive.
     std::shared_ptr<void> heldKey_, heldCertificate_;
     DocumentKey key_;
     std::string identifier_;  // the first identifier of the source
+    // A part of all new identifiers. Without it, documents that are written in the same second would get the
+    // same identifier. Empty until it is needed.
+    std::string randomPart_;
     SourceSecurity source_;
     OutputSecurity output_;  // set by keepSourceSecurity(), and then by doEncryption()
 

@@ -390,6 +390,9 @@ TEST(Passwords, IdentifierAndDates) {
     security.calcFileID(id, date);
     EXPECT_EQ(id.size(), 16u);
     EXPECT_THAT(date, testing::MatchesRegex("D:[0-9]{14}[-+][0-9]{2}'[0-9]{2}'"));
+    std::string other;
+    PDFEncrypt().calcFileID(other, date);
+    EXPECT_NE(other, id);  // although both were made in the same second
 
     const auto information = makeObject<PDFDictionary>();
     information->setValue("/CreationDate", "D:1999", false);
