@@ -36,8 +36,10 @@ constexpr std::array<EntryGroup, 4> restEntries = {{{"/PageLabels", Sections::PA
 
 class Arranger {
 public:
-    Arranger(const ObjectUse& use, const PreparedObjects& objects, std::size_t firstPage)
+    Arranger(const ObjectUse& use, const PreparedObjects& objects, std::size_t firstPage,
+             bool bookmarksWithFirstPage)
         : use_(use), firstPage_(firstPage), places_(use.objects().size()), seen_(use.objects().size()) {
+        sections_.bookmarksWithFirstPage = bookmarksWithFirstPage;
         for (const IndirectObj& page : objects.pages()) {
             pages_.push_back(use.find(page));
         }
@@ -219,8 +221,12 @@ private:
                 Place& place = places_[object];
                 switch (place) {
                     case HEAD:
-                    case BOOKMARKS:
                         return false;
+                    case BOOKMARKS:  // links may share their targets with bookmarks
+                        if (!sections_.bookmarksWithFirstPage) {
+                            return false;
+                        }
+                        [[fallthrough]];
                     case FIRST_PAGE:
                     case SEVERAL_PAGES:
                         shared.push_back(object);
@@ -335,9 +341,7 @@ private:
 
 Sections arrangeSections(const ObjectUse& use, const PreparedObjects& objects, std::size_t firstPage,
                          bool bookmarksWithFirstPage) {
-    Sections sections = Arranger(use, objects, firstPage).run();
-    sections.bookmarksWithFirstPage = bookmarksWithFirstPage;
-    return sections;
+    return Arranger(use, objects, firstPage, bookmarksWithFirstPage).run();
 }
 
 }  // namespace PDF_Linearizer

@@ -44,8 +44,9 @@ struct Sections {
     // picture comes first. A thumbnail whose picture is also used elsewhere isn't listed.
     std::map<std::size_t, Objects> thumbnails;
     Objects sharedThumbnails;
-    // For each page, its objects that stand in `firstPage` or `shared`. Empty for the page that is shown
-    // first. When very many objects are shared, these lists aren't complete.
+    // For each page, its objects that stand in `firstPage` or `shared`, or in `bookmarks` if these stand with
+    // the first page. Empty for the page that is shown first. When very many objects are shared, these lists
+    // aren't complete.
     std::vector<Objects> sharedByPage;
     // True for the objects of thumbnails, and for objects of `rest` that a page shows. They aren't packed
     // into object streams, so that viewers can fetch each of them alone.

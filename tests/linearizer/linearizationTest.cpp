@@ -179,6 +179,19 @@ PdfBuilder withDirectOutlines() {
     return builder;
 }
 
+// Links on two pages have the same target as a bookmark, which is an object of its own.
+PdfBuilder withSharedTargets() {
+    PdfBuilder builder = PdfBuilder::withPages(3);
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines 20 0 R>>";
+    builder.objects[20] = "<</First 21 0 R/Last 21 0 R/Count 1>>";
+    builder.objects[21] = "<</Title(One)/Parent 20 0 R/A 22 0 R>>";
+    builder.objects[22] = "<</S/GoTo/D 23 0 R>>";
+    builder.objects[23] = "[3 0 R/Fit]";
+    builder.objects[5].insert(2, "/Annots[<</Subtype/Link/Rect[0 0 9 9]/A 22 0 R>>]");
+    builder.objects[7].insert(2, "/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest 23 0 R>>]");
+    return builder;
+}
+
 std::string textOf(const std::string& file) {
     const TemporaryFolder folder;
     writeFile(folder.file("file.pdf"), file);
@@ -256,7 +269,8 @@ TEST(Linearization, IsAcceptedByOtherReaders) {
                  {"a page twice", withPageTwice()},
                  {"a file attached to two pages", withSharedAttachment()},
                  {"entries that are null", withEntriesThatAreNull()},
-                 {"outlines inside the catalog", withDirectOutlines()}};
+                 {"outlines inside the catalog", withDirectOutlines()},
+                 {"bookmarks and links with the same targets", withSharedTargets()}};
     for (const auto& [what, builder] : cases) {
         const std::string expected = textOf(builder.build());
         for (const bool opensWithBookmarks : {false, true}) {
