@@ -121,6 +121,7 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     if (isOwnInTree || isThisPageInDoc(&from, referenceOf(*page))) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
         const auto cloned = from.addObject(clone.get());
+        from.merge.copiedPages[cloned->getReference()] = numberInFile(*page);
         clone->remove("/StructParents");  // the structure tree describes only the original page
         CopiedFields& fields = merge.copiedFields[&from];
         const OwnAnnotations annotations =

@@ -12,6 +12,8 @@
 
 namespace PDF_Base {
 
+class PDFPage;
+
 // The steps by which a save writes the pages that were added to a document, and all that belongs to them.
 
 // Puts the document's own new pages into the page tree, behind its other pages. Functions that delete, move
@@ -36,6 +38,12 @@ void mergeSources(PDFDocImpl& document, SavePlan& plan);
 // The last step for a new document with pages of other documents. When it has many pages, they are divided
 // among new nodes of the page tree.
 void branchPages(PDFDocImpl& document, SavePlan& plan);
+
+// When the page list was changed, writes labels with which each page reads as in its source. Pages of a
+// source without labels are counted. Does nothing when no source has labels.
+void keepPageLabels(PDFDocImpl& document, SavePlan& plan);
+// Returns the number that the page, or the page that it is a copy of, has in its file; 0 for a new page.
+int numberInFile(const PDFPage& page);
 
 PDFDictionary* formOf(PDFDocImpl& document);
 // The unsigned fields that the form of `source` lists. When `document` has a page of `source` more than once,

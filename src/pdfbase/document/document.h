@@ -118,6 +118,8 @@ public:
     // has already is copied, and the copy gets annotations of its own. An incremental save can't write pages
     // of other documents.
     bool addPage(PDFPage* page);
+    // After these edits, viewers show the same label for each page as before, such as "iv". A blank page gets
+    // an empty label in a document with labels.
     bool deletePage(const int& number);
     bool movePage(const int& from, const int& to);
     bool swapPage(const int& first, const int& second);

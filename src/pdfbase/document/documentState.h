@@ -103,6 +103,9 @@ struct PageListState {
     // place.
     std::set<std::pair<IndirectObj, const PDFDocImpl*>> documentPages;
     std::vector<PDFSmartPtr<PDFPage>> deletedPages;  // without pages that came from other documents
+    // The value of /PageLabels when the pages were loaded. When the catalog has another value later, a caller
+    // has written labels for the edited list.
+    PDFSmartPtr<PDFObject> sourceLabels;
     std::unique_ptr<PDFThreadList> threads;
 
     PageListState();
@@ -147,6 +150,8 @@ struct MergeState {
     // Null for a small value, which is repeated in each copy.
     std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;
     std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents that the fields come from
+    // For each copy that addPage() has made of a page of this document: the number of that page in the file.
+    std::map<IndirectObj, int> copiedPages;
 };
 
 // The view settings that callers made, and the page at which the document opens.

@@ -216,6 +216,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     mergeSources(*this, plan);
     plan.nextNumber = source.nextObjectNumber;
     branchPages(*this, plan);
+    keepPageLabels(*this, plan);
 
     PlannedChanges changes(*this, plan);
     putViewSettings(changes, request.view);

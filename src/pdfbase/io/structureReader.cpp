@@ -331,6 +331,30 @@ std::vector<NamedValue> readNameTree(PDFDocImpl& document, const char* key) {
     return values;
 }
 
+std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocument* document) {
+    std::map<std::int64_t, PDFObject*> values;
+    std::set<const PDFObject*> known;
+    std::vector<PDFObject*> open = {root};
+    while (!open.empty()) {
+        auto* const node = followed<PDFDictionary>(open.back(), document);
+        open.pop_back();
+        const auto* const pairs = entry<PDFObjectArray>(node, "/Nums", document);
+        const std::size_t count = pairs && known.insert(pairs).second ? pairs->elements.size() : 0;
+        for (std::size_t i = 0; i + 1 < count; i += 2) {
+            if (const auto* const number = followed<PDFNumeric>(pairs->elements[i].get(), document)) {
+                values.emplace(number->getInt(), pairs->elements[i + 1].get());
+            }
+        }
+        auto* const kids = entry<PDFObjectArray>(node, "/Kids", document);
+        if (kids && known.insert(kids).second) {
+            for (const auto& kid : kids->elements) {
+                open.push_back(kid.get());
+            }
+        }
+    }
+    return values;
+}
+
 void needNamedDestinations(PDFDocImpl& document) {
     const SourceState& source = document.source;
     if (source.reader && !source.screenShowLoad && (source.loadOption & LOAD_NAMES_AND_OUTLINES)) {
@@ -359,6 +383,7 @@ bool loadPageTree(PDFDocImpl& document) {
     pages.isTreeSound = walk.isSound();
     pages.pageList = std::move(found);
     pages.pagesLoaded = true;
+    pages.sourceLabels = document.getCatalog()->getValueOf("/PageLabels");
     document.outline.pageNumbers.forget();
     return true;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -28,6 +30,9 @@ struct NamedValue {
 };
 // Returns the entries of the name tree that the catalog's /Names has under `key`, in their order.
 std::vector<NamedValue> readNameTree(PDFDocImpl& document, const char* key);
+
+// Returns the entries of a number tree. Lists that a damaged tree names again and again are read only once.
+std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocument* document);
 
 // What an element in the /Kids of a page tree is: a page, a node with kids of its own, or neither.
 enum class PagePart { PAGE, NODE, NONE };

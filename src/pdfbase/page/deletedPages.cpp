@@ -224,29 +224,6 @@ private:
     std::map<const PDFObject*, PDFSmartPtr<PDFObject>> lists_;
 };
 
-// Returns the entries of a number tree. Lists that a damaged tree names again and again are read only once.
-std::map<std::int64_t, PDFObject*> readNumberTree(PDFDictionary* root, PDFDocument* document) {
-    std::map<std::int64_t, PDFObject*> values;
-    std::set<const PDFObject*> known;
-    std::vector<PDFObject*> open = {root};
-    while (!open.empty()) {
-        auto* const node = followed<PDFDictionary>(open.back(), document);
-        open.pop_back();
-        const auto* const pairs = entry<PDFObjectArray>(node, "/Nums", document);
-        const std::size_t count = pairs && known.insert(pairs).second ? pairs->elements.size() : 0;
-        for (std::size_t i = 0; i + 1 < count; i += 2) {
-            if (const auto* const number = followed<PDFNumeric>(pairs->elements[i].get(), document)) {
-                values.emplace(number->getInt(), pairs->elements[i + 1].get());
-            }
-        }
-        auto* const kids = entry<PDFObjectArray>(node, "/Kids", document);
-        if (kids && known.insert(kids).second) {
-            forEachElement(kids, [&open](PDFObject* kid) { open.push_back(kid); });
-        }
-    }
-    return values;
-}
-
 // Leaves out the elements of the structure that describe nothing but contents of deleted pages. Other
 // elements lose only their parts about deleted pages.
 void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const Objects& deleted) {
