@@ -116,12 +116,17 @@ private:
         }
     }
 
-    // Adds the copies of `kids` to the copy of their field, in the order of the original. A page may show a
-    // hundred thousand kids of one field, in any order, so one search finds all of them.
+    // Adds the copies of `kids` to the copy of their field. A page may show a hundred thousand kids of one
+    // field, in any order, so one search finds all of them.
     void addKids(CopiedFields::Copy& copy, std::set<IndirectObj> kids) {
         const auto* const originals = entry<PDFObjectArray>(copy.original.get(), "/Kids", document_.owner);
         const std::size_t count = originals ? originals->elements.size() : 0;
         const std::size_t start = copy.next;
+        auto* const field =
+            objectAs<PDFDictionary>(document_.parseIndirectObj(copy.reference->getReference()));
+        if (!copy.buttons) {
+            copy.buttons.emplace(*copy.original, document_.owner);
+        }
         for (std::size_t i = 0; i < count && !kids.empty(); ++i) {
             const std::size_t place = (start + i) % count;
             const auto* const element = objectAs<PDFIndirect>(originals->elements[place].get());
@@ -129,16 +134,15 @@ private:
                 continue;
             }
             copy.next = place + 1;
-            const auto behind = std::lower_bound(copy.taken.begin(), copy.taken.end(), place);
-            if (behind == copy.taken.end() || *behind != place) {
-                auto* const field =
-                    objectAs<PDFDictionary>(document_.parseIndirectObj(copy.reference->getReference()));
-                insertInto(*entry<PDFObjectArray>(field, "/Kids", document_.owner),
-                           static_cast<std::size_t>(behind - copy.taken.begin()),
-                           copies_.at(element->getReference())->clone(true).get());
-                copy.taken.insert(behind, place);
+            if (copy.taken.insert(place).second) {
+                const PDFSmartPtr<PDFIndirect>& kid = copies_.at(element->getReference());
+                appendTo(*entry<PDFObjectArray>(field, "/Kids", document_.owner), kid->clone(true).get());
+                copy.buttons->keep(place, [&]() {
+                    return objectAs<PDFDictionary>(document_.parseIndirectObj(kid->getReference()));
+                });
             }
         }
+        copy.buttons->finish(*field);
     }
 
     // Copies an annotation only once. A file may have thousands of objects that are nothing but references to

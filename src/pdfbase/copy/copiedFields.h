@@ -3,12 +3,14 @@
 // For the library's own sources; not installed.
 
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "pdfbase/copy/signaturePicture.h"
+#include "pdfbase/fields/keptButtons.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
@@ -34,8 +36,9 @@ public:
         PDFSmartPtr<PDFIndirect> reference;
         // The places of the copied kids among the kids of the original. The search for the next kid begins at
         // `next`.
-        std::vector<std::size_t> taken;
+        std::set<std::size_t> taken;
         std::size_t next = 0;
+        std::optional<KeptButtons> buttons;  // made with the first kid
     };
     Copy& copyOf(PDFDictionary& original, int time) { return copies_[{&original, time}]; }
 

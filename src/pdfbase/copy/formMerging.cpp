@@ -10,6 +10,7 @@
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/inheritedEntry.h"
+#include "pdfbase/fields/keptButtons.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/object/entries.h"
 
@@ -58,28 +59,24 @@ public:
         return objectAs<PDFDictionary>(found != objects_.end() ? found->second.get()
                                                                : document_.parseIndirectObj(field));
     }
-    void put(const IndirectObj& field, const char* key, PDFObject* value) {
-        PDFSmartPtr<PDFObject>& object = objects_[field];
-        if (!object) {
-            object = copies_.copyOf(field);
-        }
-        objectAs<PDFDictionary>(object.get())->put(key, value);
-    }
+    void put(const IndirectObj& field, const char* key, PDFObject* value) { copyOf(field)->put(key, value); }
     // Removes two kinds of kids from the copy of a field: signed fields, and the fields in `unwanted`.
     void leaveOutKids(const IndirectObj& reference, const std::set<IndirectObj>& unwanted) {
         auto* const field = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
         const auto* const shared = sharedKids(field);
         auto* const kids = entry<PDFObjectArray>(field, "/Kids", document_.owner);
-        const auto isLeftOut = [&](const auto& kid) {
-            const auto* const part = objectAs<PDFIndirect>(kid.get());
-            return (part && unwanted.contains(part->getReference())) || isSigned(document_, kid.get());
+        const auto isLeftOut = [&](PDFObject* kid) {
+            const auto* const part = objectAs<PDFIndirect>(kid);
+            return (part && unwanted.contains(part->getReference())) || isSigned(document_, kid);
         };
         if (!kids || (shared && !known_.insert(shared->getReference()).second) ||
-            std::none_of(kids->elements.begin(), kids->elements.end(), isLeftOut)) {
+            std::ranges::none_of(kids->elements, isLeftOut, &PDFSmartPtr<PDFObject>::get)) {
             return;
         }
+        keepOtherButtons(*field, *copyOf(reference), document_.owner, isLeftOut,
+                         [this](const IndirectObj& kid) { return copyOf(kid); });
         const PDFSmartPtr<PDFObjectArray> others(kids->clone(true).get());
-        std::erase_if(others->elements, isLeftOut);
+        std::erase_if(others->elements, [&](const auto& kid) { return isLeftOut(kid.get()); });
         if (shared) {
             objects_[shared->getReference()] = others.get();
         } else {
@@ -93,6 +90,15 @@ public:
     }
 
 private:
+    // Returns null when there is no such dictionary.
+    PDFDictionary* copyOf(const IndirectObj& field) {
+        PDFSmartPtr<PDFObject>& object = objects_[field];
+        if (!object) {
+            object = copies_.copyOf(field);
+        }
+        return objectAs<PDFDictionary>(object.get());
+    }
+
     PDFDocImpl& document_;
     ChangedCopies copies_;
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objects_;

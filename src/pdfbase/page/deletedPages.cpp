@@ -18,6 +18,7 @@
 #include "pdfbase/copy/plannedChanges.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/keptButtons.h"
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/sharedPictures.h"
@@ -92,9 +93,16 @@ public:
             }
         }
         for (const auto& [node, kids] : lostKids_) {
-            if (!lost_.contains(node)) {
-                // The save may leave out the node already, for example as a deleted bookmark.
-                dropFrom(changes_.dictionary(node), kidsKey_, kids.isLost);
+            // The save may leave out the node already, for example as a deleted bookmark.
+            if (PDFDictionary* const copy = lost_.contains(node) ? nullptr : changes_.dictionary(node)) {
+                keepOtherButtons(
+                    *dictionaryAt(node), *copy, document_.owner,
+                    [this](PDFObject* kid) {
+                        const auto* const reference = objectAs<PDFIndirect>(kid);
+                        return reference && lost_.contains(reference->getReference());
+                    },
+                    [this](const IndirectObj& kid) { return changes_.dictionary(kid); });
+                dropFrom(copy, kidsKey_, kids.isLost);
             }
         }
     }
