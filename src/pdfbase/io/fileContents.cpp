@@ -16,6 +16,13 @@ namespace PDF_Base {
 
 FileArrangement::~FileArrangement() = default;
 
+void dropUnused(XRefEntry& entry) {
+    const PDFObject* const object = entry.object.get();
+    if (object && object->getRefCount() == 1 && !hasChanges(object)) {
+        entry.object = nullptr;
+    }
+}
+
 FileContents::FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent)
     : document_(document),
       plan_(plan),
@@ -209,9 +216,8 @@ PDFSmartPtr<PDFObject> FileContents::loadNamed(const IndirectObj& reference, PDF
 }
 
 void FileContents::dropLoaded() {
-    PDFObject* const object = loaded_ ? loaded_->object.get() : nullptr;
-    if (object && object->getRefCount() == 1 && !hasChanges(object)) {
-        loaded_->object = nullptr;
+    if (loaded_) {
+        dropUnused(*loaded_);
     }
     loaded_ = nullptr;
     mayRepeat_ = false;

@@ -17,6 +17,9 @@ class PDFDocImpl;
 struct SavePlan;
 struct XRefEntry;
 
+// Forgets an object that a save has loaded, unless it is in use or was changed.
+void dropUnused(XRefEntry& entry);
+
 // What a save writes: the trailer, the version, the security and the numbered objects. For a whole file, a
 // FileArrangement decides in which order and under which numbers the objects are written.
 //

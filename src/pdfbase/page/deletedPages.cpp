@@ -19,6 +19,7 @@
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/keptButtons.h"
+#include "pdfbase/io/fileContents.h"
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/sharedPictures.h"
@@ -232,6 +233,48 @@ private:
     std::map<const PDFObject*, PDFSmartPtr<PDFObject>> lists_;
 };
 
+// Returns the elements without kids that describe a page for which `isDeleted` returns true. Some programs
+// write such elements for pictures, and the /ParentTree doesn't name them. A long document has hundreds of
+// thousands of elements, so those that nobody else needs are loaded only for a moment.
+Objects elementsWithoutKids(PDFDocImpl& document, PDFDictionary* root,
+                            const std::function<bool(PDFObject*)>& isDeleted) {
+    Objects found, known;
+    std::vector<IndirectObj> open;
+    const auto addKids = [&](PDFObject* kids) {
+        bool hasKids = false;
+        forEachElement(kids, [&](PDFObject* kid) {
+            hasKids = true;
+            const auto* const reference = objectAs<PDFIndirect>(kid);
+            if (reference && known.insert(reference->getReference()).second) {
+                open.push_back(reference->getReference());
+            }
+        });
+        return hasKids;
+    };
+    addKids(root ? root->getValueOf("/K") : nullptr);
+    while (!open.empty()) {
+        const IndirectObj reference = open.back();
+        open.pop_back();
+        const auto entry = document.source.xrefEntries.find(reference);
+        const bool isInSource = entry != document.source.xrefEntries.end();
+        const bool wasLoaded = !isInSource || entry->second.object;
+        PDFObject* object = document.parseIndirectObj(reference);
+        if (isInSource && objectAs<PDFIndirect>(entry->second.object.get())) {
+            // In a hostile file, thousands of objects may be nothing but references to the same element.
+            object = entry->second.object.get();
+        }
+        auto* const element = objectAs<PDFDictionary>(object);
+        const bool hasKids = addKids(element ? element->getValueOf("/K") : object);
+        if (element && !hasKids && element->getValueOf("/S") && isDeleted(element->getValueOf("/Pg"))) {
+            found.insert(reference);
+        }
+        if (!wasLoaded) {
+            dropUnused(entry->second);
+        }
+    }
+    return found;
+}
+
 // Leaves out the elements of the structure that describe nothing but contents of deleted pages. Other
 // elements lose only their parts about deleted pages.
 void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const Objects& deleted) {
@@ -282,7 +325,7 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, 
         const bool isElementDeleted = element && isDeleted(element->getValueOf("/Pg"));
         structure.findLost(reference, tests[isElementDeleted ? 1 : 0]);
     }
-    structure.leaveOut({});
+    structure.leaveOut(elementsWithoutKids(document, root, isDeleted));
     for (const IndirectObj& element : structure.lost()) {
         plan.replacements[element] = nullptr;
     }

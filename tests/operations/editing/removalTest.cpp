@@ -68,7 +68,7 @@ std::string source() {
     pdf.objects[50] =
         "<</Type/StructTreeRoot/K 51 0 R/ParentTree<</Nums[0[52 0 R]1[53 0 R 54 0 R]"
         "2 56 0 R 3 57 0 R]>>>>";
-    pdf.objects[51] = "<</S/Document/P 50 0 R/K[52 0 R 55 0 R 54 0 R 56 0 R 57 0 R]>>";
+    pdf.objects[51] = "<</S/Document/P 50 0 R/K[52 0 R 55 0 R 54 0 R 56 0 R 57 0 R 58 0 R]>>";
     pdf.objects[52] = "<</S/Figure/P 51 0 R/Pg 3 0 R/K 0/Alt(first-figure)>>";
     pdf.objects[53] = "<</S/Figure/P 55 0 R/Pg 5 0 R/K 0/Alt(second-page)>>";
     pdf.objects[54] =
@@ -77,6 +77,10 @@ std::string source() {
     pdf.objects[55] = "<</S/Sect/P 51 0 R/T(second-page)/K[53 0 R]>>";
     pdf.objects[56] = "<</S/Form/P 51 0 R/Pg 5 0 R/K<</Type/OBJR/Obj 40 0 R>>/Alt(second-page)>>";
     pdf.objects[57] = "<</S/Form/P 51 0 R/K[<</Type/OBJR/Pg 3 0 R/Obj 42 0 R>>]/Alt(first-field)>>";
+    // Pictures that no contents belong to; LibreOffice writes such elements.
+    pdf.objects[58] = "<</S/P/P 51 0 R/K[59 0 R 62 0 R]>>";
+    pdf.objects[59] = "<</S/Figure/P 58 0 R/Pg 3 0 R/Alt(first-picture)>>";
+    pdf.objects[62] = "<</S/Figure/P 58 0 R/Pg 5 0 R/K[]/Alt(picture of second-page)>>";
     pdf.objects[60] = "<</Limits[(a)(first-name)]/Names[(a)[3 0 R/Fit](first-name)<</D[3 0 R/Fit]>>]>>";
     pdf.objects[61] = "<</Limits[(second-page)(z)]/Names[(second-page)<</D[5 0 R/Fit]>>(z)[3 0 R/Fit]]>>";
     return pdf.build();
@@ -137,16 +141,17 @@ TEST(Removal, LeavesNothing) {
              return edited(file, edits, settings);
          }},
         {{"second-page"},
-         {"first-page", "first-figure", "first-field", "first-name", "first-place", "both-pages",
-          "shared-field", "hidden-field", "copied-field", "own-widget", "other-note: reply", "the-file"},
+         {"first-page", "first-figure", "first-picture", "first-field", "first-name", "first-place",
+          "both-pages", "shared-field", "hidden-field", "copied-field", "own-widget", "other-note: reply",
+          "the-file"},
          [](const std::string& file, const QmFileInfo& settings) {
              QmEditItem edits;
              edits.deletePage(2);
              return edited(file, edits, settings);
          }},
-        {{"first-page", "first-figure", "first-field", "first-name", "first-place", "the-note", "the-file",
-          "other-note"},
-         {"second-page", "both-pages", "shared-field", "own-widget"},
+        {{"first-page", "first-figure", "first-picture", "first-field", "first-name", "first-place",
+          "the-note", "the-file", "other-note"},
+         {"picture of second-page", "both-pages", "shared-field", "own-widget"},
          [](const std::string& file, const QmFileInfo& settings) {
              QmEditItem edits;
              edits.deletePage(1);
