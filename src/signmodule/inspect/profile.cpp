@@ -1,7 +1,9 @@
 // The report of getDigSigProfile(). Its labels are English for everybody, since programs read them.
 
 #include <charconv>
+#include <cstdlib>
 
+#include "digsign/certificates/certificateDates.h"
 #include "platform/textEncoding.h"
 #include "portability/narrowText.h"
 #include "signmodule/inspect/certificateNames.h"
@@ -81,9 +83,22 @@ void describeKind(Report& report, const QmDigsignInfo& signature, const std::u16
     }
 }
 
+// Whether the signature itself names another time than the document. A few minutes make no difference, since
+// a signer may need them to enter his password. A wrong time zone makes a quarter of an hour at least.
+bool isOtherTime(const std::string& inSignature, const std::string& inDocument) {
+    constexpr std::int64_t mostBetween = 10 * 60;
+    return !inSignature.empty() &&
+           (inDocument.empty() || std::abs(PDF_DigSign::instantOfDate(inSignature.c_str()) -
+                                           PDF_DigSign::instantOfDate(inDocument.c_str())) > mostBetween);
+}
+
 void describeSignature(Report& report, const QmDigsignInfo& signature) {
+    const std::string inDocument = signature.getSigDateStr(), inSignature = signature.getSignedDate();
     report.add("Signature Dict Name = ", valueOf(signature.getSigName()));
-    report.add("Signature Dict Date = ", valueOf(signature.getSigDateStr()));
+    report.add("Signature Dict Date = ", valueOf(inDocument));
+    if (isOtherTime(inSignature, inDocument)) {
+        report.add("Signature Data Date = ", valueOf(inSignature));
+    }
     report.add("Signature Dict Reason = ", valueOf(signature.getSigReason()));
     report.add("Signature Dict Location = ", valueOf(signature.getSigLocation()));
     report.add("Signature Dict ContactInfo = ", valueOf(signature.getSigContactInfo()));

@@ -4,7 +4,9 @@
 
 #include "signmodule/inspect/signatureVerdicts.h"
 
+#include <algorithm>
 #include <ctime>
+#include <vector>
 
 #include "digsign/certificates/certificateDates.h"
 #include "platform/cryptoMemory.h"
@@ -120,21 +122,20 @@ WynCertResult SignatureVerdicts::certificate() {
         }
         const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
         const auto proven = usesTime ? provenTime() : std::nullopt;
-        // The document may lack the date of signing. The date may also lie in the future, because some
-        // programs write their local time and call it UTC. In both cases, the date inside the signature
-        // counts.
-        std::string claimed = field_.getSigDateStr();
-        if (!isTimeOfSigning(claimed)) {
-            claimed = field_.getSignedDate();
-        }
-        if (usesTime && !proven && !isTimeOfSigning(claimed)) {
+        // The signer's program writes the time of signing into the document, and mostly into the signature,
+        // too. Either may be missing or wrong: some programs write their local time into the document and
+        // call it UTC, or write the same date always.
+        std::vector<std::string> claimed = {field_.getSigDateStr(), field_.getSignedDate()};
+        std::erase_if(claimed, [](const std::string& date) { return !isTimeOfSigning(date); });
+        if (usesTime && !proven && claimed.empty()) {
             return WYN_CERT_NO_SIGNING_TIME;
         }
         QmCertInfos certificates;
         if (!field_.getSignedCertInfos(certificates) || certificates.empty()) {
             return WYN_CERT_NO_CERTIFICATE;
         }
-        if (usesTime && !proven && !isInDate(certificates[0], claimed.c_str())) {
+        const auto fits = [&](const std::string& date) { return isInDate(certificates[0], date.c_str()); };
+        if (usesTime && !proven && std::ranges::none_of(claimed, fits)) {
             return WYN_CERT_DATE;
         }
         const char* const date = proven ? proven->c_str() : nullptr;

@@ -1102,6 +1102,37 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
                   Expected())
             << date;
     }
+    // Either date may be wrong, that in the document or that in the signature.
+    const struct {
+        const char* what;
+        const TestIdentity& signer;
+        int inDocument, inSignature;  // years; 0 for no date
+        int certificate;
+    } dates[] = {{"both right", inDate, 2020, 2020, WYN_CERT_VALID},
+                 {"a wrong date in the document", inDate, 2000, 2020, WYN_CERT_VALID},
+                 {"a wrong date in the signature", inDate, 2020, 2000, WYN_CERT_VALID},
+                 {"both before the certificate", inDate, 2000, 2001, WYN_CERT_DATE},
+                 {"no date in the signature", inDate, 2000, 0, WYN_CERT_DATE},
+                 {"expired, with a wrong date in the document", expired, 2000, 2020, WYN_CERT_DATE},
+                 {"expired, both dates right", expired, 2020, 2020, WYN_CERT_DATE}};
+    for (const auto& [what, signer, inDocument, inSignature, certificate] : dates) {
+        TestSigner stating{signer};
+        if (inSignature != 0) {
+            stating.change = [year = inSignature](PKCS7_SIGNER_INFO& info) {
+                statesType(NID_pkcs7_data)(info);
+                PKCS7_add0_attrib_signing_time(
+                    &info, ASN1_TIME_set(nullptr, june2020 + (year - 2020) * 365 * 24 * 3600L));
+            };
+        }
+        const std::string entries = detachedEntries + ("/M(D:" + std::to_string(inDocument) + "0601000000Z)");
+        const std::string file = signedWith(by({stating}), entries);
+        EXPECT_EQ(judge(file, atTime), (Expected{.certificate = certificate})) << what;
+        // The profile names both dates when they differ, so that nobody trusts the wrong one.
+        const std::string second = "\nSignature Data Date = " + std::to_string(inSignature) + "0";
+        EXPECT_EQ(profile(file).find(second) != std::string::npos,
+                  inSignature != 0 && inSignature != inDocument)
+            << what;
+    }
     // Servers are only asked about certificates that lead to a trusted root.
     const std::size_t requests = lists.requests().size();
     EXPECT_EQ(judge(signedWith(by({{unknown}}), claims), asked).certificate, WYN_CERT_UNTRUSTED);
