@@ -35,6 +35,7 @@ ChainCodes codesOf(ChainState state, unsigned int flags) {
         {ChainState::REVOKED_CRL, {WYN_ERROR_REVOKED_CRL, WYN_CERT_REVOKED_CRL}},
         {ChainState::REVOKED_OCSP, {WYN_ERROR_REVOKED_OCSP, WYN_CERT_REVOKED_OCSP}},
         {ChainState::REVOCATION_UNKNOWN, {WYN_ERROR_REVOCATION_UNKNOWN, WYN_CERT_REVOCATION_UNKNOWN}},
+        {ChainState::REVOCATION_UNASKED, {WYN_ERROR_REVOCATION_UNKNOWN, WYN_CERT_REVOCATION_UNKNOWN}},
     };
     if (state == ChainState::TRUSTED || (state == ChainState::UNTRUSTED && !(flags & WYN_VERIFY_TRUST))) {
         return {WYN_SUCCESS, WYN_CERT_VALID};
@@ -71,13 +72,13 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
     }
     // When the root isn't trusted, no server is asked: a stranger's certificate must not make us call any
     // address. A caller who accepts such a root may still want to know about revocation. The answer is then
-    // REVOCATION_UNKNOWN if the certificates name servers that could be asked.
+    // REVOCATION_UNASKED if the certificates name servers that could be asked.
     if (verdict != QMPlexaCP::CHAIN_TRUSTED) {
         const bool needsRevocation = (checks.flags & WYN_VERIFY_CRL) && !(checks.flags & WYN_VERIFY_TRUST);
         QmCertInfos same;
         return {needsRevocation && certificate.checkChain(same, others, true, date, nullptr, nullptr, 0, 0) ==
                                        QMPlexaCP::CHAIN_BROKEN
-                    ? ChainState::REVOCATION_UNKNOWN
+                    ? ChainState::REVOCATION_UNASKED
                     : ChainState::UNTRUSTED,
                 chain};
     }

@@ -14,7 +14,8 @@ enum class ChainState {
     OUT_OF_DATE,
     REVOKED_CRL,
     REVOKED_OCSP,
-    REVOCATION_UNKNOWN,
+    REVOCATION_UNKNOWN,  // its root is trusted, but no server gave a useful answer
+    REVOCATION_UNASKED,  // its root isn't trusted, so no server was asked
     BROKEN,
 };
 

@@ -106,13 +106,37 @@ const SignatureVerdicts::Authority& SignatureVerdicts::authority() {
     });
 }
 
-// Returns the time of the signature's time stamp. Returns nothing when there is no time stamp, or when it
-// isn't valid or isn't trusted.
-std::optional<std::string> SignatureVerdicts::provenTime() {
+// Returns the time of the signature's time stamp. Returns nothing when there is no time stamp, when it isn't
+// valid, or when the certificates of its authority have another state.
+std::optional<std::string> SignatureVerdicts::timeStampedBy(ChainState state) {
     const std::string time = field_.getTimeStampDate();
-    const bool isProof = timeStamp() == WYN_VERIFY_VALID && !time.empty() && !isInFuture(time) &&
-                         authority().wasInDate && authority().state == ChainState::TRUSTED;
-    return isProof ? std::optional(time) : std::nullopt;
+    const bool isFound = timeStamp() == WYN_VERIFY_VALID && !time.empty() && !isInFuture(time) &&
+                         authority().wasInDate && authority().state == state;
+    return isFound ? std::optional(time) : std::nullopt;
+}
+
+// Judges the signer's certificate as of the proven time. Without a proven time, the certificate is judged as
+// of now, and must also have been valid when the signer claims to have signed.
+WynCertResult SignatureVerdicts::certificateAt(const std::optional<std::string>& proven) const {
+    const bool usesClaims = !proven && (checks_.flags & WYN_VERIFY_DATE);
+    // The signer's program writes the time of signing into the document, and mostly into the signature, too.
+    // Either may be missing or wrong: some programs write their local time into the document and call it UTC,
+    // or always write the same date.
+    std::vector<std::string> claimed = {field_.getSigDateStr(), field_.getSignedDate()};
+    std::erase_if(claimed, [](const std::string& date) { return !isTimeOfSigning(date); });
+    if (usesClaims && claimed.empty()) {
+        return WYN_CERT_NO_SIGNING_TIME;
+    }
+    QmCertInfos certificates;
+    if (!field_.getSignedCertInfos(certificates) || certificates.empty()) {
+        return WYN_CERT_NO_CERTIFICATE;
+    }
+    const auto fits = [&](const std::string& date) { return isInDate(certificates[0], date.c_str()); };
+    if (usesClaims && std::ranges::none_of(claimed, fits)) {
+        return WYN_CERT_DATE;
+    }
+    const char* const date = proven ? proven->c_str() : nullptr;
+    return codesOf(examineChain(certificates[0], certificates, checks_, date).state, checks_.flags).verifying;
 }
 
 WynCertResult SignatureVerdicts::certificate() {
@@ -120,27 +144,19 @@ WynCertResult SignatureVerdicts::certificate() {
         if (!field_.getHasSigDict() || field_.isDocumentTimeStamp()) {
             return WYN_CERT_NONE;
         }
+        const auto isBad = [](WynCertResult result) {
+            return result != WYN_CERT_VALID && result != WYN_CERT_REVOCATION_UNKNOWN;
+        };
         const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
-        const auto proven = usesTime ? provenTime() : std::nullopt;
-        // The signer's program writes the time of signing into the document, and mostly into the signature,
-        // too. Either may be missing or wrong: some programs write their local time into the document and
-        // call it UTC, or write the same date always.
-        std::vector<std::string> claimed = {field_.getSigDateStr(), field_.getSignedDate()};
-        std::erase_if(claimed, [](const std::string& date) { return !isTimeOfSigning(date); });
-        if (usesTime && !proven && claimed.empty()) {
-            return WYN_CERT_NO_SIGNING_TIME;
+        const WynCertResult verdict =
+            certificateAt(usesTime ? timeStampedBy(ChainState::TRUSTED) : std::nullopt);
+        if (!usesTime || !isBad(verdict)) {
+            return verdict;
         }
-        QmCertInfos certificates;
-        if (!field_.getSignedCertInfos(certificates) || certificates.empty()) {
-            return WYN_CERT_NO_CERTIFICATE;
-        }
-        const auto fits = [&](const std::string& date) { return isInDate(certificates[0], date.c_str()); };
-        if (usesTime && !proven && std::ranges::none_of(claimed, fits)) {
-            return WYN_CERT_DATE;
-        }
-        const char* const date = proven ? proven->c_str() : nullptr;
-        return codesOf(examineChain(certificates[0], certificates, checks_, date).state, checks_.flags)
-            .verifying;
+        // When nobody tells whether the authority of the time stamp is revoked, the time stamp may still
+        // prove that the signature is older than the fault.
+        const auto stamped = timeStampedBy(ChainState::REVOCATION_UNKNOWN);
+        return stamped && !isBad(certificateAt(stamped)) ? WYN_CERT_REVOCATION_UNKNOWN : verdict;
     });
 }
 

@@ -44,7 +44,8 @@ private:
     };
 
     const Authority& authority();
-    std::optional<std::string> provenTime();
+    std::optional<std::string> timeStampedBy(ChainState state);
+    WynCertResult certificateAt(const std::optional<std::string>& proven) const;
 
     QMPlexaCP::QmDigsignInfo field_;
     const CertificateChecks& checks_;

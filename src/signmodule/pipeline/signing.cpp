@@ -414,8 +414,7 @@ WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
         reason_ = signer.maySign()
                       ? "The certificate of an authority is missing, or it may not stand for the signer."
                       : "The signer's certificate was not given out for signing documents.";
-    } else if (state == ChainState::REVOCATION_UNKNOWN &&
-               examineChain(signer, QmCertInfos(), {}, nullptr).state == ChainState::UNTRUSTED) {
+    } else if (state == ChainState::REVOCATION_UNASKED) {
         reason_ = "No server is asked about certificates below a root that isn't trusted.";
     }
     return codesOf(state, job_.checks.flags).signing;

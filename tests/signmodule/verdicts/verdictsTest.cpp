@@ -989,6 +989,16 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
     const TestIdentity nowhere = issue("Nowhere", stranger, {"crlDistributionPoints", "DNS:lists.example"});
     const TestIdentity authority = issue("Authority", root, stamps);
     const TestIdentity strangeAuthority = issue("Strange authority", stranger, stamps);
+    // Nobody tells whether these authorities are revoked.
+    const auto silentBelow = [&](const TestIdentity& issuer) {
+        return issueCertificate({.subject = {{"CN", "Silent authority"}},
+                                 .issuer = &issuer,
+                                 .extensions = {stamps, {"crlDistributionPoints", "DNS:lists.example"}},
+                                 .notBefore = since});
+    };
+    const TestIdentity silent = silentBelow(root), strangeSilent = silentBelow(stranger);
+    const TestIdentity expiredUnknown =
+        issue("Expired, unknown", root, {"crlDistributionPoints", "DNS:lists.example"}, until);
     const TestIdentity qualifiedAuthority =
         issueCertificate({.subject = {{"CN", "Qualified authority"}},
                           .issuer = &root,
@@ -1075,6 +1085,38 @@ TEST_F(Verdicts, OnTheTimeOfSigning) {
         {"revoked, and only the signer states the time", {revoked}, asked, WYN_CERT_REVOKED_CRL},
         {"revoked after the time stamp of an untrusted authority",
          {revoked, stampedBy(strangeAuthority, june2020)},
+         asked,
+         WYN_CERT_REVOKED_CRL},
+        {"in date, with the time stamp of a silent authority",
+         {inDate, stampedBy(silent, june2020)},
+         asked,
+         WYN_CERT_VALID},
+        {"expired after the time stamp of a silent authority",
+         {expired, stampedBy(silent, june2020)},
+         asked,
+         WYN_CERT_REVOCATION_UNKNOWN},
+        {"expired after the time stamp of a silent authority; the signer's authority is silent, too",
+         {expiredUnknown, stampedBy(silent, june2020)},
+         asked,
+         WYN_CERT_REVOCATION_UNKNOWN},
+        {"expired after the time stamp of a silent authority, but nobody is to be asked",
+         {expired, stampedBy(silent, june2020)},
+         atTime,
+         WYN_CERT_VALID},
+        {"expired before the time stamp of a silent authority",
+         {expired, stampedBy(silent, june2022)},
+         asked,
+         WYN_CERT_DATE},
+        {"expired after the time stamp of a silent authority that isn't trusted",
+         {expired, stampedBy(strangeSilent, june2020)},
+         WYN_VERIFY_DATE | WYN_VERIFY_CRL,
+         WYN_CERT_DATE},
+        {"revoked after the time stamp of a silent authority",
+         {revoked, stampedBy(silent, june2020)},
+         asked,
+         WYN_CERT_REVOCATION_UNKNOWN},
+        {"revoked before the time stamp of a silent authority",
+         {revoked, stampedBy(silent, june2022)},
          asked,
          WYN_CERT_REVOKED_CRL},
     };
