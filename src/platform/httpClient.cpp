@@ -183,6 +183,7 @@ struct HttpDownload::State {
     void finish(CURLcode code);
     void stop();
     std::int64_t bytesMoved() const;
+    bool isConnected() const;
     static int beforeRequest(void* self, char*, char*, int, int);
     static std::size_t takeHeader(char* data, std::size_t one, std::size_t length, void* self);
     static std::size_t takeBody(char* data, std::size_t one, std::size_t length, void* self);
@@ -331,6 +332,13 @@ std::int64_t HttpDownload::State::bytesMoved() const {
     return sent + bodyBytes + static_cast<std::int64_t>(headBytes);
 }
 
+// Whether a server took the connection. After a redirect, this is also true when only the first server did.
+bool HttpDownload::State::isConnected() const {
+    double connected = 0;
+    curl_easy_getinfo(transfer.get(), CURLINFO_PRETRANSFER_TIME, &connected);
+    return connected > 0;
+}
+
 // Moves the transfer on until the condition holds, the transfer ends or a limit is reached.
 template <typename Condition>
 void HttpDownload::State::drive(Condition isEnough) {
@@ -365,7 +373,8 @@ void HttpDownload::State::drive(Condition isEnough) {
             }
         }
         if (wait.count() <= 0) {
-            fail(HttpFailure::Kind::timeLimit, "the time limit was reached");
+            fail(isConnected() ? HttpFailure::Kind::timeLimit : HttpFailure::Kind::connection,
+                 "the time limit was reached");
             break;
         }
         // The time limits are checked before isEnough(), so that they also stop a reply whose bytes keep
@@ -396,11 +405,9 @@ void HttpDownload::State::finish(CURLcode code) {
         return;
     }
     using Kind = HttpFailure::Kind;
-    double connected = 0;
     long status = 0;
-    curl_easy_getinfo(transfer.get(), CURLINFO_PRETRANSFER_TIME, &connected);
     curl_easy_getinfo(transfer.get(), CURLINFO_RESPONSE_CODE, &status);
-    Kind kind = answered ? Kind::cutOff : connected > 0 ? Kind::noHttp : Kind::connection;
+    Kind kind = answered ? Kind::cutOff : isConnected() ? Kind::noHttp : Kind::connection;
     switch (code) {
         case CURLE_URL_MALFORMAT:
         case CURLE_TOO_MANY_REDIRECTS:
@@ -409,10 +416,10 @@ void HttpDownload::State::finish(CURLcode code) {
         case CURLE_UNSUPPORTED_PROTOCOL:
             // curl gives this code for an answer without a status line, and for an address that isn't http or
             // https. Only in the first case is there a connection, but no status.
-            kind = connected > 0 && status == 0 ? Kind::noHttp : Kind::address;
+            kind = isConnected() && status == 0 ? Kind::noHttp : Kind::address;
             break;
         case CURLE_OPERATION_TIMEDOUT:
-            kind = Kind::timeLimit;
+            kind = isConnected() ? Kind::timeLimit : Kind::connection;
             break;
         case CURLE_PEER_FAILED_VERIFICATION:
         case CURLE_SSL_CACERT_BADFILE:

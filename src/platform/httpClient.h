@@ -48,8 +48,8 @@ struct HttpFailure {
         // The address, or that of a redirect, is malformed or isn't http or https. Also for too many
         // redirects, for a redirect that `staysWithServer` forbids, and for a header that can't be sent.
         address,
-        connection,  // the host is unknown, nobody listens there, or TLS fails
-        timeLimit,   // the limit for connect, idle or whole was reached
+        connection,  // the host is unknown, nobody listens or answers there, or TLS fails
+        timeLimit,   // there is a connection, but the limit for idle or whole was reached
         // The server's certificate isn't trusted, or belongs to another host. Also when SSL_CERT_FILE can't
         // be read.
         certificate,

@@ -50,7 +50,7 @@ int codeOf(HttpFailure::Kind kind) {
     switch (kind) {
         case HttpFailure::Kind::connection:
         case HttpFailure::Kind::certificate:
-            return -1005;
+            return noConnection;
         case HttpFailure::Kind::cutOff:
             return -2004;
         default:
@@ -120,13 +120,17 @@ bool postByWinInet(const char* url, const std::string& headers, const Bytes& bod
     return client.open(url) >= 0 && client.request(body, response, headers) >= 0 && !response.empty();
 }
 
-bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
-                        std::string* failure, const quillmark::HttpLimits& limits) {
+int postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
+                       std::string* failure, const quillmark::HttpLimits& limits) {
     const auto start = std::chrono::steady_clock::now();
     HttpWinInet client(limits);
-    const bool isAddress = client.open(url) >= 0;
-    if (isAddress && client.request(body, response, headers) >= 0 && !response.empty()) {
-        return true;
+    int result = client.open(url);
+    const bool isAddress = result >= 0;
+    if (isAddress) {
+        result = client.request(body, response, headers);
+    }
+    if (!response.empty()) {
+        return result;
     }
     if (failure) {
         *failure = !isAddress                     ? "The server's address is wrong."
@@ -134,8 +138,10 @@ bool postByAnyTransport(const char* url, const std::string& headers, const Bytes
                                                   : client.failureText();
     }
     // After a time-out a second try would take as long again.
-    return std::chrono::steady_clock::now() - start < limits.connect &&
-           postBySocket(url, headers, body, response, limits);
+    if (std::chrono::steady_clock::now() - start < limits.connect) {
+        postBySocket(url, headers, body, response, limits);
+    }
+    return result;
 }
 
 }  // namespace le

@@ -15,4 +15,7 @@ struct ServerLimits {
 // The limits of this process. Only tests change them.
 PDFSIGNER_EXPORT ServerLimits& serverLimits();
 
+// The limits for a server that probably won't answer, or whose answer isn't necessary.
+quillmark::HttpLimits withLittlePatience(quillmark::HttpLimits limits);
+
 }  // namespace PDF_DigSign

@@ -18,6 +18,10 @@ namespace le {
 
 using Bytes = std::vector<unsigned char>;
 
+// What HttpWinInet::request() returns when there is no connection, or when the server's certificate isn't
+// trusted.
+constexpr int noConnection = -1005;
+
 class PDFSIGNER_EXPORT HttpConnect {
 public:
     // Notes the address and sends nothing yet. Failures: -2001 bad address, -1001 out of memory.
@@ -36,10 +40,9 @@ public:
     explicit HttpWinInet(const quillmark::HttpLimits& limits, bool staysWithServer = false)
         : limits_(limits), staysWithServer_(staysWithServer) {}
 
-    // Sends a POST, or a GET when the body is empty. Failures: -2002 not open, -1005 no connection or a
-    // certificate that isn't trusted, -2005 status other than 200, -2003 empty reply with a Content-Length,
-    // -2004 reply cut off, -1006 any other failure, such as a time limit. An empty reply without a
-    // Content-Length is a success.
+    // Sends a POST, or a GET when the body is empty. Failures: -2002 not open, noConnection, -2005 status
+    // other than 200, -2003 empty reply with a Content-Length, -2004 reply cut off, -1006 any other failure,
+    // such as a time limit. An empty reply without a Content-Length is a success.
     int request(const Bytes& body, Bytes& response, const std::string& headers);
     // Why the last request failed, as an English sentence. Empty after a success and after some failures,
     // such as an empty reply.
@@ -68,7 +71,7 @@ private:
     std::vector<quillmark::SocketAddress> addresses_;  // empty when not open
 };
 
-// The next three functions send a request. They return true when the server answers with the status 200 and a
+// The next two functions send a request. They return true when the server answers with the status 200 and a
 // body that is not empty.
 PDFSIGNER_EXPORT bool postByWinInet(const char* url, const std::string& headers, const Bytes& body,
                                     Bytes& response);
@@ -76,10 +79,11 @@ PDFSIGNER_EXPORT bool postBySocket(const char* url, const std::string& headers, 
                                    Bytes& response,
                                    const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
 // Sends one request by the platform's HTTP client. When that fails quickly, sends the request by a plain
-// socket. When the client fails, `failure` receives an English sentence with the reason, even if the socket
-// then gets a reply.
-bool postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
-                        std::string* failure = nullptr,
-                        const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
+// socket. `response` stays empty when neither gets a reply. Returns the result of the client's open() or
+// request(). When the client fails, `failure` receives an English sentence with the reason, even if the
+// socket then gets a reply.
+int postByAnyTransport(const char* url, const std::string& headers, const Bytes& body, Bytes& response,
+                       std::string* failure = nullptr,
+                       const quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query);
 
 }  // namespace le

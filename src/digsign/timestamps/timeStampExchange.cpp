@@ -136,7 +136,8 @@ Bytes requestTimeStampToken(Bytes digest, Bytes nonce, const char* address, cons
         headers += std::string("\r\nAuthorization: Basic ") + credentials;
     }
     Bytes reply, token(largestTimeStampToken);
-    if (!le::postByAnyTransport(address, headers, request, reply, &failure)) {
+    le::postByAnyTransport(address, headers, request, reply, &failure);
+    if (reply.empty()) {
         return {};
     }
     const int length = parseTimeStampReply(reply.data(), reply.size(), token.data(), token.size());

@@ -46,21 +46,31 @@ std::string SharedEffort::ask(const std::string& address, quillmark::HttpLimits 
     constexpr int parts = 3;
     const TimeAllowance::Use time(servers);
     const auto most = std::chrono::duration_cast<milliseconds>(time.left()) / parts;
-    const std::string server = quillmark::serverOf(address);
+    std::string server = quillmark::serverOf(address);
+    if (server.empty()) {
+        server = address;
+    }
     if (most <= milliseconds::zero() || useless.contains(address) || useless.contains(server)) {
         return {};
+    }
+    if (slow.contains(server)) {
+        limits = withLittlePatience(limits);
     }
     for (milliseconds* limit : {&limits.connect, &limits.idle, &limits.whole}) {
         *limit = std::min(*limit, most);
     }
     const auto start = std::chrono::steady_clock::now();
-    std::string answer = exchange(limits);
+    le::Bytes answer;
+    const int result = exchange(limits, answer);
     if (answer.empty()) {
-        const bool isSilent =
+        const bool tookLong =
             std::chrono::steady_clock::now() - start >= std::min(most, serverLimits().list.connect);
-        useless.insert(isSilent && !server.empty() ? server : address);
+        useless.insert(tookLong && result == le::noConnection ? server : address);
+        if (tookLong) {
+            slow.insert(server);
+        }
     }
-    return answer;
+    return {answer.begin(), answer.end()};
 }
 
 }  // namespace PDF_DigSign

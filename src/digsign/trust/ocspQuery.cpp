@@ -39,12 +39,10 @@ le::Bytes encode(const OCSP_REQUEST& request) {
 
 std::string exchange(const std::string& address, const le::Bytes& body) {
     return SharedEffort::current().ask(
-        address, serverLimits().query, [&](const quillmark::HttpLimits& limits) {
-            le::Bytes response;
-            const bool isAnswered = le::postByAnyTransport(quillmark::escapedAddress(address).c_str(),
-                                                           "Content-Type:application/ocsp-request", body,
-                                                           response, nullptr, limits);
-            return isAnswered ? std::string(response.begin(), response.end()) : std::string();
+        address, serverLimits().query, [&](const quillmark::HttpLimits& limits, le::Bytes& answer) {
+            return le::postByAnyTransport(quillmark::escapedAddress(address).c_str(),
+                                          "Content-Type:application/ocsp-request", body, answer, nullptr,
+                                          limits);
         });
 }
 

@@ -77,14 +77,6 @@ std::vector<PDFCert> otherKeysOf(const X509& issuer, const PDFCert& certifier, c
     return found;
 }
 
-// The limits for a server whose answer isn't necessary.
-quillmark::HttpLimits withLittlePatience(quillmark::HttpLimits limits) {
-    constexpr std::chrono::milliseconds patience(3000);
-    limits.connect = std::min(limits.connect, patience);
-    limits.idle = std::min(limits.idle, patience);
-    return limits;
-}
-
 // The time when the list was made; nothing when the list is damaged or isn't signed by the issuer.
 std::optional<std::int64_t> madeWhen(const RevocationList& list) {
     return list.head ? quillmark::secondsOfAsn1(X509_CRL_get0_lastUpdate(list.head.get())) : std::nullopt;

@@ -368,13 +368,15 @@ std::string fetchList(const std::string& address, bool allowLdap, const quillmar
     if ((!isWeb && !allowLdap) || SharedEffort::current().listBytes <= 0) {
         return {};
     }
-    const auto fetch = [&](const quillmark::HttpLimits& limits) {
-        le::Bytes content;
+    const auto fetch = [&](const quillmark::HttpLimits& limits, le::Bytes& answer) {
+        if (!isWeb) {
+            const std::string value = quillmark::fetchLdapValue(address, limits);
+            answer.assign(value.begin(), value.end());
+            return answer.empty() ? le::noConnection : 0;  // the reason isn't known
+        }
         le::HttpWinInet client(limits);
-        return !isWeb ? quillmark::fetchLdapValue(address, limits)
-               : client.open(quillmark::escapedAddress(address)) == 0 && client.request({}, content, {}) == 0
-                   ? std::string(content.begin(), content.end())
-                   : std::string();
+        const int result = client.open(quillmark::escapedAddress(address));
+        return result == 0 ? client.request({}, answer, {}) : result;
     };
     return SharedEffort::current().ask(address, allowed, fetch);
 }

@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "digsign/http/httpLimits.h"
+#include "digsign/http/httpTransports.h"
 #include "digsign/trust/revocationLists.h"
 #include "platform/cryptoObjects.h"
 #include "platform/keystore/ownCertificates.h"
@@ -25,15 +25,18 @@ using quillmark::TimeAllowance;
 // What all certificates of one verification share: limits for time and data, and the answers of servers. The
 // first CertificateEffort on a thread makes this object, and deletes it at its own end.
 struct SharedEffort {
-    using Exchange = std::function<std::string(const quillmark::HttpLimits&)>;
+    // Sends a request and receives the answer, which stays empty after a failure. The result is
+    // le::noConnection when the server can't be reached.
+    using Exchange = std::function<int(const quillmark::HttpLimits&, le::Bytes& answer)>;
 
     // Returns the object of this thread. A CertificateEffort must exist on the thread.
     static SharedEffort& current();
 
     // Asks a server and returns its answer. The answer is empty when the server gives none or no time is
-    // left. A server that didn't answer in time isn't asked again. An address that gave an empty answer isn't
-    // asked again either. Each server gets only a part of the common time, so that some is left for the next
-    // servers.
+    // left. A server that can't be reached in time isn't asked again, and neither is an address that gave an
+    // empty answer. When a server takes the connection, but doesn't answer, its other addresses have little
+    // time: often only one service of a server is down. Each server gets only a part of the common time, so
+    // that some is left for the next servers.
     std::string ask(const std::string& address, quillmark::HttpLimits limits, const Exchange& exchange);
 
     const quillmark::OwnCertificates& ownCertificates();  // as they were at the first call
@@ -47,6 +50,7 @@ struct SharedEffort {
     // than that.
     std::int64_t listBytes = 2 * static_cast<std::int64_t>(serverLimits().list.bodyBytes);
     std::set<std::string> useless;  // servers and addresses that aren't asked again
+    std::set<std::string> slow;     // servers of which an address didn't answer in time
 
     // The answers that have come in. They are kept, so that each question is asked only once for all
     // signatures.

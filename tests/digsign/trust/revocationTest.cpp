@@ -1,6 +1,10 @@
 #include <gmock/gmock.h>
+#include <netinet/in.h>
 #include <openssl/ocsp.h>
 #include <openssl/pem.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <filesystem>
@@ -382,18 +386,13 @@ TEST(Revocation, BadServersEndInTime) {
     server.content = {.silent = true};
     const std::size_t before = server.server.requests().size();
     {
-        const PDF_DigSign::CertificateEffort effort;  // while it exists, a silent server is asked only once
+        const PDF_DigSign::CertificateEffort effort;  // while it exists, a silent address is asked only once
         EXPECT_EQ(check(identity), notChecked);
         EXPECT_EQ(check(identity), notChecked);
-        EXPECT_EQ(check(issueWith({lists(server.point("/other"))})), notChecked);
         EXPECT_EQ(server.server.requests().size(), before + 1);
+        EXPECT_EQ(check(issueWith({lists(server.point("/other"))})), notChecked);
+        EXPECT_EQ(server.server.requests().size(), before + 2);
     }
-    // A server that doesn't answer an OCSP request gets no further request: neither the same one again, nor
-    // one for a list.
-    limits.limits.query = limits.limits.list;
-    const TestExtension responder = {"authorityInfoAccess", "OCSP;URI:" + server.server.address("/ocsp")};
-    EXPECT_EQ(check(issueWith({responder, lists(server.point())})), notChecked);
-    EXPECT_EQ(server.server.requests().size(), before + 2);
     // All servers together have a limited time. When silent servers have used it up, no other one is asked.
     ListServer good{.content = {.body = list}};
     const TestIdentity other = issueWith({lists(good.point())});
@@ -410,6 +409,47 @@ TEST(Revocation, BadServersEndInTime) {
     EXPECT_EQ(check(issueWith({lists(good.point("/later"))})), notChecked);
     EXPECT_EQ(good.server.requests().size(), 1u);
     EXPECT_EQ(check(other), goodByList);  // its list is known already
+}
+
+// A responder takes the connection and says nothing. The lists of the same server can still be had.
+TEST(Revocation, SilentRespondersLeaveTheLists) {
+    const ShortLimits limits;
+    limits.limits.query = limits.limits.list;
+    std::string list = caList({});
+    LocalHttpServer server([&](const LocalHttpServer::Request& request) {
+        return request.target == "/list" ? Reply{.body = list} : Reply{.silent = true};
+    });
+    const TestIdentity identity = issueWith({{"authorityInfoAccess", "OCSP;URI:" + server.address("/ocsp")},
+                                             lists("URI:" + server.address("/list"))});
+    EXPECT_EQ(check(identity), goodByList);
+    EXPECT_EQ(server.requests().size(), 2u);  // the responder isn't asked again
+    list = caList({{&identity, "250601000000Z"}});
+    EXPECT_EQ(check(identity), revokedByList);
+}
+
+// Behind a firewall, a connection may neither come about nor be refused.
+TEST(Revocation, ServersOutOfReachAreAskedOnce) {
+    const ShortLimits limits;
+    const EnvironmentVariable direct("no_proxy", "127.0.0.1");
+    const int listener = socket(AF_INET, SOCK_STREAM, 0), first = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t length = sizeof address;
+    auto* const at = reinterpret_cast<sockaddr*>(&address);
+    ASSERT_EQ(bind(listener, at, length), 0);
+    ASSERT_EQ(listen(listener, 0), 0);  // one connection may wait, and all others get no answer
+    ASSERT_EQ(getsockname(listener, at, &length), 0);
+    ASSERT_EQ(connect(first, at, length), 0);
+    const std::string server = "URI:http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+    const PDF_DigSign::CertificateEffort effort;
+    EXPECT_EQ(check(issueWith({lists(server + "/list")})), notChecked);
+    close(accept(listener, nullptr, nullptr));
+    EXPECT_EQ(check(issueWith({lists(server + "/other")})), notChecked);
+    pollfd waiting{listener, POLLIN, 0};
+    EXPECT_EQ(poll(&waiting, 1, 0), 0);  // nobody has tried to connect again
+    close(first);
+    close(listener);
 }
 
 TEST(Revocation, ListsHaveOneSizeTogether) {
