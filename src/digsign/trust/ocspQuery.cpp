@@ -94,14 +94,18 @@ bool isFromResponder(OCSP_BASICRESP* answer, const X509& certificate, X509* issu
            isValidAt(*signer, std::time(nullptr)) && isStrong(*signer) && isSignedBy(*signer, *issuer);
 }
 
+bool hasRunOut(const ASN1_GENERALIZEDTIME* nextUpdate) {
+    const auto end = quillmark::secondsOfAsn1(nextUpdate);
+    return nextUpdate && (!end || *end < std::time(nullptr) - toleranceWithoutNonce);
+}
+
 // Whether the answer can't be used for this date. An answer that claims to be from the future isn't believed.
-// An answer that has expired can't tell what happened after it was made, so it counts only for earlier dates.
+// An answer that has run out can't tell what happened after it was made, so it counts only for earlier dates.
 bool isOfAnotherTime(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALIZEDTIME* nextUpdate,
                      std::optional<std::int64_t> date) {
-    const auto made = quillmark::secondsOfAsn1(thisUpdate), end = quillmark::secondsOfAsn1(nextUpdate);
+    const auto made = quillmark::secondsOfAsn1(thisUpdate);
     return !made || *made > std::time(nullptr) + clockTolerance ||
-           (nextUpdate && (!end || *end < std::time(nullptr) - toleranceWithoutNonce) &&
-            !(date && *made >= *date));
+           (hasRunOut(nextUpdate) && !(date && *made >= *date));
 }
 
 // Whether the answer is new enough. Most public servers make their answers in advance. Such an answer has no
@@ -134,19 +138,19 @@ bool remembers(OCSP_SINGLERESP* answer, ASN1_GENERALIZEDTIME* thisUpdate, const 
 
 }  // namespace
 
-OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
-                   const RevocationTime& time, quillmark::X509Owner& responder) {
+OcspReply askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
+                  const RevocationTime& time) {
     const auto& date = time.date;
     RequestOwner request(OCSP_REQUEST_new());
     const IdOwner id(OCSP_cert_to_id(nullptr, &certificate, &issuer));
     IdOwner requested(id ? OCSP_CERTID_dup(id.get()) : nullptr);
     if (!request || !requested || !OCSP_request_add0_id(request.get(), requested.get())) {
-        return OcspAnswer::none;
+        return {};
     }
     (void)requested.release();
     const le::Bytes question = encode(*request);
     if (withNonce && !OCSP_request_add1_nonce(request.get(), nullptr, -1)) {
-        return OcspAnswer::none;
+        return {};
     }
 
     // The server is asked only once about this certificate. All signatures that need the answer share it.
@@ -164,8 +168,10 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
                                     OCSP_response_status(response.get()) == OCSP_RESPONSE_STATUS_SUCCESSFUL
                                 ? OCSP_response_get1_basic(response.get())
                                 : nullptr);
-    if (!answer || !isFromResponder(answer.get(), certificate, const_cast<X509*>(&issuer), responder)) {
-        return OcspAnswer::none;
+    OcspReply result;
+    if (!answer ||
+        !isFromResponder(answer.get(), certificate, const_cast<X509*>(&issuer), result.responder)) {
+        return {};
     }
     OCSP_SINGLERESP* const single = OCSP_resp_get0(answer.get(), OCSP_resp_find(answer.get(), id.get(), -1));
     ASN1_GENERALIZEDTIME *revoked = nullptr, *thisUpdate = nullptr, *nextUpdate = nullptr;
@@ -173,20 +179,23 @@ OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X5
     const int status =
         single ? OCSP_single_get0_status(single, &reason, &revoked, &thisUpdate, &nextUpdate) : -1;
     if (status < 0 || !isNew(asked.get(), answer.get(), thisUpdate, nextUpdate, date)) {
-        return OcspAnswer::none;
+        return {};
     }
+    result.isOld = hasRunOut(nextUpdate);
     if (status == V_OCSP_CERTSTATUS_REVOKED) {
         const Revocation revocation{.since = quillmark::secondsOfAsn1(revoked),
                                     .invalid = dateIn(single, NID_invalidity_date),
                                     .reason = reason};
-        return revocation.countsAt(time) ? OcspAnswer::revokedOrUnknown : OcspAnswer::good;
+        result.answer = revocation.countsAt(time) ? OcspAnswer::revokedOrUnknown : OcspAnswer::good;
+        return result;
     }
     const bool isForgotten =
         status == V_OCSP_CERTSTATUS_UNKNOWN && X509_cmp_current_time(X509_get0_notAfter(&certificate)) < 0;
     if (date && (isForgotten || !remembers(single, thisUpdate, certificate))) {
-        return OcspAnswer::none;
+        return {};
     }
-    return status == V_OCSP_CERTSTATUS_GOOD ? OcspAnswer::good : OcspAnswer::revokedOrUnknown;
+    result.answer = status == V_OCSP_CERTSTATUS_GOOD ? OcspAnswer::good : OcspAnswer::revokedOrUnknown;
+    return result;
 }
 
 }  // namespace PDF_DigSign

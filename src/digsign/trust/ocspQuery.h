@@ -12,12 +12,20 @@ namespace PDF_DigSign {
 // `none` means that there is no answer, or that the answer proves nothing.
 enum class OcspAnswer { none, good, revokedOrUnknown };
 
+struct OcspReply {
+    OcspAnswer answer = OcspAnswer::none;
+    // Whether the answer tells only what was revoked some time ago, because it has run out. Such an answer is
+    // given only for a time before it was made.
+    bool isOld = false;
+    // The certificate of the responder that signed the answer; null when the issuer itself signed it.
+    quillmark::X509Owner responder = nullptr;
+};
+
 // Asks an OCSP responder whether a certificate is revoked, or was revoked at the given time. With
 // `withNonce`, the question has a nonce, a random number that the answer should repeat. Most responders don't
 // repeat it. An answer without the nonce counts until the date that it names as its end, but for ten days at
-// most. When it names no such date, it counts for one day. `responder` receives the certificate of the
-// responder that signed the answer. When the issuer itself signed the answer, `responder` doesn't change.
-OcspAnswer askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
-                   const RevocationTime& time, quillmark::X509Owner& responder);
+// most. When it names no such date, it counts for one day.
+OcspReply askOcsp(const std::string& address, const X509& certificate, const X509& issuer, bool withNonce,
+                  const RevocationTime& time);
 
 }  // namespace PDF_DigSign

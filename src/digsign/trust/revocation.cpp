@@ -19,7 +19,8 @@
 // A certificate that names no addresses for questions about its revocation counts as not revoked. For all
 // others, the OCSP responders are asked first, one after the other, until one gives a usable answer. They
 // can't be asked when the caller gives no issuer. Without a usable answer, the newest revocation list
-// decides. When no list can be used either, the result is "could not be checked", never "not revoked".
+// decides. When no list can be used either, an answer that has run out may still tell what was revoked at an
+// earlier time. Otherwise the result is "could not be checked", never "not revoked".
 //
 // Some authorities also have delta lists, which tell what has changed since a complete list was made. Delta
 // lists may be missing, because a complete list is valid without them, and many authorities name an address
@@ -216,17 +217,23 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     if (date && *date) {
         (fetchFlags & 2 ? time.stamp : time.date) = instantOfDate(date);
     }
+    const auto decide = [&](OcspAnswer answer) {
+        source = fromOcsp;
+        if (answer == OcspAnswer::revokedOrUnknown) {  // lists in the cache may lack this revocation
+            std::ranges::for_each(lists.addresses, [&](const auto& address) { cache.expire(address); });
+        }
+        return answer == OcspAnswer::good;
+    };
     const bool hasIssuer = issuer && issuer->getX509();
+    OcspAnswer old = OcspAnswer::none;
     for (std::size_t index = 0; hasIssuer && index < responders.addresses.size(); ++index) {
-        quillmark::X509Owner deputy;
-        const OcspAnswer answer =
-            askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time, deputy);
+        const auto [answer, isOld, deputy] =
+            askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists))) {
-            source = fromOcsp;
-            if (answer == OcspAnswer::revokedOrUnknown) {  // lists in the cache may lack this revocation
-                std::ranges::for_each(lists.addresses, [&](const auto& address) { cache.expire(address); });
+            if (!isOld) {
+                return decide(answer);
             }
-            return answer == OcspAnswer::good;
+            old = std::max(old, answer);
         }
     }
     ListVerdict verdict = known.lookUp(*certificate, lists.addresses, time);
@@ -241,6 +248,12 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
             verdict = stated;
             break;
         }
+    }
+    // Lists may leave out a revoked certificate once it has expired.
+    const bool isLeftOut =
+        old == OcspAnswer::revokedOrUnknown && X509_cmp_current_time(X509_get0_notAfter(certificate)) < 0;
+    if (old != OcspAnswer::none && (verdict == ListVerdict::useless || isLeftOut)) {
+        return decide(old);
     }
     if (verdict != ListVerdict::useless) {
         source = fromList;

@@ -158,6 +158,7 @@ struct Responder {
     bool sendsNonce = true, sendsCertificate = true, refusesNonce = false;
     long madeBefore = 0;        // how many seconds old the data in the answer are
     long validFor = 24 * 3600;  // for how many seconds they are valid; 0 leaves nextUpdate out
+    long revokedBefore = 0;     // how many seconds before that a certificate was revoked
     const EVP_MD* digest = EVP_sha256();
     std::string replayed{};  // if not empty, this is sent in place of a new answer
     std::string last{};
@@ -178,9 +179,10 @@ struct Responder {
         }
         const CryptoOwner<OCSP_BASICRESP, OCSP_BASICRESP_free> basic(OCSP_BASICRESP_new());
         const Time made(X509_gmtime_adj(nullptr, -madeBefore));
+        const Time revoked(X509_gmtime_adj(nullptr, -madeBefore - revokedBefore));
         const Time next(validFor ? X509_gmtime_adj(nullptr, validFor - madeBefore) : nullptr);
         OCSP_basic_add1_status(basic.get(), OCSP_onereq_get0_id(OCSP_request_onereq_get0(parsed.get(), 0)),
-                               status, 0, made.get(), made.get(), next.get());
+                               status, 0, revoked.get(), made.get(), next.get());
         if (sendsNonce) {
             OCSP_copy_nonce(basic.get(), parsed.get());
         }
@@ -850,6 +852,41 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
     EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);
     responder.validFor = 0;
     EXPECT_EQ(check(identity), goodByOcsp);
+
+    // A current list knows more than the old answer. Only an expired certificate may be missing in the list.
+    responder.validFor = 24 * 3600;
+    responder.revokedBefore = 10L * 365 * 24 * 3600;
+    ListServer server;
+    const auto issue = [&](const char* notAfter) {
+        return issueCertificate({.subject = {{"CN", "Checked"}},
+                                 .issuer = &TestPki::intermediate(),
+                                 .extensions = {responder.access(), lists(server.point())},
+                                 .notBefore = "20200101000000Z",
+                                 .notAfter = notAfter});
+    };
+    const TestIdentity valid = issue(""), expired = issue("20250701000000Z");
+    const std::string empty = caList({}),
+                      full = caList({{&valid, "250101000000Z"}, {&expired, "250101000000Z"}});
+    const std::string outdated = makeCrl(TestPki::intermediate(), {&valid}, -1);
+    constexpr int good = V_OCSP_CERTSTATUS_GOOD, revoked = V_OCSP_CERTSTATUS_REVOKED;
+    const struct {
+        const char* what;
+        const TestIdentity& identity;
+        int status;
+        const std::string& list;
+        Verdict verdict;
+    } cases[] = {{"in no list", valid, good, empty, goodByList},
+                 {"revoked by the list", valid, good, full, revokedByList},
+                 {"the list is outdated, too", valid, good, outdated, goodByOcsp},
+                 {"no longer revoked", valid, revoked, empty, goodByList},
+                 {"expired", expired, good, empty, goodByList},
+                 {"expired, revoked by the list", expired, good, full, revokedByList},
+                 {"expired, revoked by the answer", expired, revoked, empty, revokedByOcsp}};
+    for (const auto& test : cases) {
+        responder.status = test.status;
+        server.content = {.body = test.list};
+        EXPECT_EQ(check(test.identity, {.date = "20250601000000Z"}), test.verdict) << test.what;
+    }
 }
 
 TEST(Revocation, AnswersMustProveSomething) {
