@@ -144,6 +144,17 @@ void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, OldFra
         }
     }
     if (value.stays) {
+        // Some viewers show no button whose list of looks is an object of its own.
+        auto* const looks = entry<PDFDictionary>(&widget, "/AP", &document);
+        if (value.hasFewStates && objectAs<PDFIndirect>(looks->getValueOf("/N"))) {
+            const auto states = makeObject<PDFDictionary>();
+            for (const auto& [name, look] : entry<PDFDictionary>(looks, "/N", &document)->entries()) {
+                if (objectAs<PDFIndirect>(look.get())) {
+                    states->put(name, look->clone(true).get());
+                }
+            }
+            looks->put("/N", states.get());
+        }
         return;
     }
     PDFAcroform dictionary(PDFSmartPtr<PDFDictionary>(&widget), &document);

@@ -109,19 +109,16 @@ public:
         return found ? found->getInt() : 0;
     }
     bool has(FieldFlag flag) const { return (number("/Ff") & flag) != 0; }
-    // The value of the field comes first: its widget may still have an old value of its own.
     PDFObject* value() const {
         std::vector<PDFDictionary*> levels = this->levels();
-        const auto field = std::ranges::find_if(
-            levels, [&](PDFDictionary* level) { return entry<PDFString>(level, "/T", &document_); });
-        std::ranges::rotate(levels, field);
-        for (PDFDictionary* const level : levels) {
-            if (PDFObject* const value = entry(level, "/V", &document_); value && !objectAs<PDFNull>(value)) {
-                return value;
-            }
-        }
-        return nullptr;
+        // The first level with a name is the field. Its value comes before that of a widget below it.
+        std::ranges::rotate(levels,
+                            std::ranges::find_if(levels, [this](auto* level) { return isNamed(*level); }));
+        const auto found = std::ranges::find_if(levels, [this](auto* level) { return valueIn(*level); });
+        return found == levels.end() ? nullptr : valueIn(**found);
     }
+    // The value that a widget has besides its field; null when it has none.
+    PDFObject* valueOfWidget() const { return isNamed(widget_) ? nullptr : valueIn(widget_); }
     // The script that formats the value. The script may be in the actions of a field above the widget, even
     // when the widget has actions, too.
     std::u16string script() const {
@@ -185,6 +182,12 @@ private:
             found.push_back(field);
         }
         return found;
+    }
+
+    bool isNamed(PDFDictionary& level) const { return entry<PDFString>(&level, "/T", &document_); }
+    PDFObject* valueIn(PDFDictionary& level) const {
+        PDFObject* const value = entry(&level, "/V", &document_);
+        return objectAs<PDFNull>(value) ? nullptr : value;
     }
 
     PDFDictionary& widget_;
@@ -255,6 +258,11 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     const bool isRead = type == "/Tx"   ? readText(field, shown)
                         : type == "/Ch" ? readChoice(field, shown)
                                         : readButton(field, shown);
+    // Some programs change only the value of the field, and others only that of its widget.
+    PDFObject* const other = type == "/Btn" ? nullptr : field.valueOfWidget();
+    if (other && textsIn(other) != textsIn(field.value())) {
+        shown.isCertain = false;
+    }
     if (!shown.isCertain && !isSeen(widget, document_)) {
         shown.stays = shown.isCertain = true;
     }
@@ -459,6 +467,7 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
     }
     const bool isOn = state != "/Off" && state != "/";
     const auto other = std::ranges::find_if(looks, [](const auto& each) { return each.first != "/Off"; });
+    shown.hasFewStates = states && !areMany;
     shown.isChosen = {isOn};
     shown.chosenState = isOn ? state : other != looks.end() ? other->first : "/Yes";
     if (areMany) {

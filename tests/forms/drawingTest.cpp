@@ -78,7 +78,7 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"other letters", "/FT/Tx/V<FEFF0141006F0064017A 5951 7D04>", "Łodź契約"},
         {"a text in a stream", "/FT/Tx/V 40 0 R", "From a stream"},
         {"the value of the field above", "/Parent 11 0 R", "Above"},
-        {"the value of the field above, and an old one", "/Parent 11 0 R/V(old)", "Above"},
+        {"the value of the field above, and the same again", "/Parent 11 0 R/V(Above)", "Above"},
         {"a choice below a field with an empty text", "/Parent 12 0 R/FT/Ch/Ff 131072/V[(Max)]/Opt[(Max)]",
          "Max"},
         {"the value of a field above that the widget doesn't name", "/Q 0", "Above"},
@@ -289,6 +289,7 @@ TEST(Drawing, KeepsButtonsMarked) {
         {"a state without its look", "/FT/Btn/V/On/AS/On/AP<</N<</On<<>>>>>>" + frame, "0000ff"},
         {"another radio button is chosen", "/FT/Btn/Ff 32768/V/Other/AS/Off" + frame, "00ff00"},
         {"a look that stays", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R>>>>" + frame, "ff0000"},
+        {"looks in an object of their own", "/FT/Btn/V/On/AS/On/AP<</N 34 0 R>>" + frame, "ff0000"},
         {"a look without its font", "/FT/Btn/V/On/AS/On/AP<</N<</On 31 0 R/Off 30 0 R>>>>" + frame, "0000ff"},
         {"a look without a size", "/FT/Btn/V/On/AS/On/AP<</N<</On 32 0 R>>>>" + frame, "0000ff"},
         {"a look that paints nothing", "/FT/Btn/V/On/AS/On/AP<</N<</On 33 0 R>>>>" + frame, "0000ff"},
@@ -311,6 +312,7 @@ TEST(Drawing, KeepsButtonsMarked) {
         pdf.objects[31] = streamObject(form + "/BBox[0 0 20 20]", "BT /ZaDb 9 Tf (4) Tj ET");
         pdf.objects[32] = streamObject(form, red);
         pdf.objects[33] = streamObject(form + "/BBox[0 0 20 20]", "q Q");
+        pdf.objects[34] = "<</On 30 0 R>>";
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << what;
         if (isCertain) {
@@ -438,8 +440,8 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_GT(turned[3] - turned[1], turned[2] - turned[0]);
 }
 
-// Fields aren't drawn anew in three cases: the new signature is invisible, somebody has signed the document
-// already, or a value has a character that no font has.
+// Fields aren't drawn anew in four cases: the new signature is invisible, somebody has signed the document
+// already, a value has a character that no font has, or a widget has another value than its field.
 TEST(Drawing, LeavesOthersAlone) {
     const std::string file = formWith("/FT/Tx/V(Max)").build();
     const OpenForm unseen(file);
@@ -450,7 +452,9 @@ TEST(Drawing, LeavesOthersAlone) {
     const std::string twice = signedSeen(once);
     EXPECT_EQ(checkedSignatures(twice), "One: valid\nSignature, whole file: valid");
     const std::string unwritable = signedSeen(formWith("/FT/Tx/V<FEFFDBC4DD23>").build());
-    for (const std::string& other : {once, twice, unwritable}) {
+    PdfBuilder twoValues = formWith("/FT/Tx/V(old)/Parent 11 0 R");
+    twoValues.objects[11] = "<</T(above)/V(new)/Kids[10 0 R]>>";
+    for (const std::string& other : {once, twice, unwritable, signedSeen(twoValues.build())}) {
         const OpenForm form(other);
         EXPECT_TRUE(asksForDrawing(*form->getDoc()));
         EXPECT_EQ(other.find("/AP", file.size()) == other.npos, other == once);
