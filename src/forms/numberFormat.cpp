@@ -286,7 +286,9 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
     const std::optional<NumberFormat> format = readFormat(script);
     const std::vector<Reading> wanted = readingsOf(value);
     const auto shows = [&](const Reading& shown) {
-        if (format && shown.point != 0 && (shown.point == u',') != hasDecimalComma(format->style)) {
+        // Some viewers always write a comma, or always a point. Then the number of decimals has to be right.
+        if (format && shown.point != 0 && (shown.point == u',') != hasDecimalComma(format->style) &&
+            shown.decimals != format->decimals) {
             return false;
         }
         const double unit = std::pow(10.0, -static_cast<double>(shown.decimals));

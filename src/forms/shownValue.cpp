@@ -284,7 +284,7 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
         auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
         auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
         const std::vector<float> box = fewNumbers(stream->getParam(), "/BBox", &document_);
-        look.isWhole = box.size() == 4 && box[0] != box[2] && box[1] != box[3] &&
+        look.isWhole = box.size() == 4 && box[0] < box[2] && box[1] < box[3] &&
                        std::ranges::all_of(content.fonts, [&](const std::string& name) {
                            return entry<PDFDictionary>(fonts, name, &document_) != nullptr;
                        });
@@ -473,8 +473,10 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
     if (areMany) {
         shown.stays = true;
     } else if (looks.empty()) {
-        // Without looks, only /AS tells which of several radio buttons is meant.
-        shown.isCertain = named || !isOn || !field.has(RADIO);
+        // Without looks, only /AS tells which of several radio buttons is meant. A single look can't tell
+        // anything.
+        const bool isClear = named ? !isOtherChosen(field, state) : !field.has(RADIO);
+        shown.isCertain = !isOn || (isClear && !field.look());
     } else {
         const bool isShown = !isOn || (look != looks.end() && look->second->isSeen);
         shown.isCertain = !isOn || (look != looks.end() && (named || !isOtherChosen(field, state)));

@@ -15,18 +15,16 @@ using icu::UnicodeString;
 
 namespace {
 
-constexpr float smallestText = 4, usualText = 12;
+constexpr float smallestText = 1, usualText = 12;
 constexpr float halfOfCapitals = 0.35F;  // half the height of capital letters at a font size of 1
 
-// Returns the requested font size, or a smaller size if the text doesn't fit. When `asked` is 0, the text
-// becomes as large as fits. The result is at least `smallestText`, unless a smaller size was requested or the
-// box is too low for this size.
+// Returns the requested font size, or a smaller size if the text doesn't fit: an amount without its last
+// digits would be another amount. When `asked` is 0, the text becomes as large as fits.
 float sizeOfLine(const UnicodeString& text, TextFonts& fonts, const Box& box, float asked) {
     const float highest = box.height() / (asked > 0 ? 0.92F : 1.5F);
     const float largest = asked > 0 ? std::min(asked, highest) : highest;
     const float width = fonts.widthOf(text, 1, 0, 0);
-    const float size = width > 0 ? std::min(largest, box.width() / width) : largest;
-    return std::max(size, std::min(smallestText, largest));
+    return width > 0 ? std::min(largest, box.width() / width) : largest;
 }
 
 void drawLine(PDFContentByte& canvas, const Box& box, const UnicodeString& text, TextFonts& fonts,

@@ -8,7 +8,7 @@
 namespace PDF_Acroform {
 
 // Writes the value into the place inside the widget's border. Text that is too long for this place becomes
-// smaller. When it doesn't fit in the smallest readable size either, a part of it isn't shown.
+// smaller. Of very long paragraphs, the last lines may be missing.
 void drawValue(PDF_Base::PDFContentByte& canvas, const Box& inner, const ShownValue& value, TextFonts& fonts);
 
 }  // namespace PDF_Acroform

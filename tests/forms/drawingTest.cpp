@@ -86,6 +86,7 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"one character a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V(A 1)", "A1"},
         {"a wide blank in a cell", "/FT/Tx/Ff 16777216/MaxLen 8/V<FEFF3000>", ""},
         {"a password", "/FT/Tx/Ff 8192/V(secret)", "******"},
+        {"an amount that is long for its field", "/FT/Tx/V(1234567.891)/Rect[20 100 30 120]", "1234567.891"},
         {"a choice", "/FT/Ch/Ff 131072/V(DE)/Opt[[(FR)(France)][(DE)(Germany)]]", "Germany"},
         {"own words in place of a choice", "/FT/Ch/Ff 393216/V(Mars)/Opt[[(FR)(France)]]", "Mars"},
         {"a list", "/FT/Ch/V[(b)(c)]/Opt[(a)(b)[(c)(see)]]/Rect[20 50 180 120]", "absee"},
@@ -211,6 +212,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"12 pieces", amount, "(12,00)", "12 pieces", false},
         {"1234567.891", amount, "(1.234.567,89)", "1.234.567,89"},
         {"5.7e-14", amount, "(0,00)", "0,00"},
+        {"0.5", R"(AFNumber_Format\(2, 4, 0, 0, "CHF ", true\);)", "(CHF 0,50)", "CHF 0,50"},
         {"1234.5", whole, "($1234)", "$1234"},
         {"1234.5", whole, "($1235)", "$1235"},
         {"1234.5", whole, "($1236)", "1234.5", false},
@@ -234,7 +236,10 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
 TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
     const struct {
         const char *font, *size, *color;
-    } cases[] = {{"/F 31 0 R", "160 20", "00ff00"}, {"", "160 20", "ffffff"}, {"/F 31 0 R", "0 0", "ffffff"}};
+    } cases[] = {{"/F 31 0 R", "160 20", "00ff00"},
+                 {"", "160 20", "ffffff"},
+                 {"/F 31 0 R", "0 0", "ffffff"},
+                 {"/F 31 0 R", "-160 20", "ffffff"}};
     for (const auto& [font, size, color] : cases) {
         PdfBuilder pdf = formWith("/FT/Tx/V(Max)/AP<</N 30 0 R>>");
         pdf.objects[30] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 " + std::string(size) +
@@ -300,7 +305,10 @@ TEST(Drawing, KeepsButtonsMarked) {
         {"the other option is chosen, too", option, "", "/AS/Yes", false},
         {"a state that has no look", "/FT/Btn/V/Yes/AS/Yes/AP<</N<</On 30 0 R>>>>" + frame, "", "", false},
         {"one of several options, nobody knows which", "/FT/Btn/Ff 32768/V/On" + frame, "", "", false},
-        {"the same, but nobody sees it", "/FT/Btn/Ff 32768/V/On/F 2" + frame, "ffffff"},
+        {"two options without looks are chosen", "/FT/Btn/V/On/AS/On" + frame, "", "/AS/Yes", false},
+        {"one look for all states, which lacks its font", "/FT/Btn/V/On/AS/On/AP<</N 31 0 R>>" + frame, "",
+         "", false},
+        {"one of several options, but nobody sees it", "/FT/Btn/Ff 32768/V/On/F 2" + frame, "ffffff"},
     };
     for (const auto& [what, field, color, other, isCertain] : cases) {
         PdfBuilder pdf = formWith(field);
