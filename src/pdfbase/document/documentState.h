@@ -75,9 +75,9 @@ struct SourceState {
     // new object.
     std::optional<std::vector<bool>> isReferredTo;
     std::vector<DeletedObject> deletedObjects;
-    // The place of object 2 in a table that calls object 1 free; 0 when there is none. Object 1 stands there
-    // when the rows of the table are miscounted; see crossReferenceRepair.cpp.
-    std::int64_t placeBehindFreeFirst = 0;
+    // Where object 1 may stand although a table calls it free; 0 when nowhere. The rows of such a table may
+    // be miscounted; see crossReferenceRepair.cpp.
+    std::int64_t possibleFirst = 0;
     // The positions of the cross-reference sections, the newest first.
     std::vector<std::int64_t> sectionPositions;
     // Set only for a damaged file that OpenedDocument has repaired: the reader then reads the file with new

@@ -149,7 +149,7 @@ bool CrossReferenceReader::readTable() {
                 freed_.push_back(number);
             } else if (isUsed && number == 2 && !freed_.empty() && freed_.back() == 1 &&
                        !deleted_.contains(1)) {
-                document_.source.placeBehindFreeFirst = positionOf(*offset);
+                document_.source.possibleFirst = positionOf(*offset);
             }
             addRow(number, *generation, isUsed ? XRefEntry::AT_OFFSET : -1, *offset, 0);
         }

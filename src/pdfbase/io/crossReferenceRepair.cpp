@@ -51,10 +51,10 @@ std::set<IndirectObj> laterGenerations(std::istream& source) {
 // at the place of object 2.
 bool isFirstMiscounted(const SourceState& state, ByteCursor& cursor) {
     const auto known = state.xrefEntries.lower_bound({1, 0});
-    if (state.placeBehindFreeFirst == 0 || (known != state.xrefEntries.end() && known->first.number == 1)) {
+    if (state.possibleFirst == 0 || (known != state.xrefEntries.end() && known->first.number == 1)) {
         return false;
     }
-    cursor.seek(state.placeBehindFreeFirst);
+    cursor.seek(state.possibleFirst);
     return readInteger(cursor) == 1 && readInteger(cursor) && readToken(cursor) == "obj";
 }
 
