@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 
 #include "pdfbase/syntax/hexText.h"
 #include "pdfbase/syntax/tokens.h"
@@ -12,7 +13,7 @@ using namespace PDF_Base;
 
 LookContent readLook(std::string_view operators) {
     LookContent content;
-    std::string name, text;
+    std::string name, text, previous;
     ByteCursor cursor(operators);
     for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
         if (token == "<") {
@@ -24,6 +25,7 @@ LookContent readLook(std::string_view operators) {
             text += readLiteralString(cursor).value_or(std::string());
         } else if (token == "Tf") {
             content.fonts.insert(name);
+            std::from_chars(previous.data(), previous.data() + previous.size(), content.textSize);
         } else if (token.front() == '/') {
             name = token;
         } else if (isPaintingOperator(token)) {
@@ -32,6 +34,7 @@ LookContent readLook(std::string_view operators) {
                 content.objects.insert(name);
             }
         }
+        previous = token;
     }
     for (const char c : text) {
         content.text += static_cast<unsigned char>(c);

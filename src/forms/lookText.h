@@ -13,6 +13,7 @@ struct LookContent {
     // The text in the strings. It is right only when each byte of the strings is the code of its character in
     // Latin-1.
     std::u16string text;
+    float textSize = 0;             // the size of the last font
     std::set<std::string> fonts;    // the names of the fonts that it writes with
     std::set<std::string> objects;  // the names of the XObjects that it paints
     bool isSeen = false;            // whether it paints anything

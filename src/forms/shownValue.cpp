@@ -290,6 +290,12 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
                        });
         look.isSeen = content.isSeen || !operators;
         look.text = content.text;
+        if (look.isWhole) {
+            constexpr float narrowDigits =
+                0.45F;  // the width of digits and points in the narrowest usual fonts
+            look.textWidth =
+                narrowDigits * content.textSize * static_cast<float>(content.text.size()) / (box[2] - box[0]);
+        }
         for (const std::string& name : content.objects) {
             const auto* const object = entry<PDFStream>(objects, name, &document_);
             const bool isPicture = object && nameOf(object->getParam(), "/Subtype", &document_) == "/Image";
@@ -308,9 +314,15 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const std::u16string text = formatted.value_or(value);
     const Look& look = lookAt(field.look());
     const bool hasLayout = field.has(MULTILINE) || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
-    const bool isSame = text.empty() ? look.text.empty() && !look.hasForm
-                                     : look.text == text || (hasLayout && isSameText(look.text, text)) ||
-                                           (!script.empty() && showsFormatted(look.text, value, script));
+    const bool hasValue = text.empty() ? look.text.empty() && !look.hasForm
+                                       : look.text == text || (hasLayout && isSameText(look.text, text)) ||
+                                             (!script.empty() && showsFormatted(look.text, value, script));
+    // Some programs write text beyond the end of the field, where nobody sees it. Turned text may run
+    // upwards.
+    const auto rotation =
+        integerOf(entry<PDFDictionary>(&field.widget(), "/MK", &document_), "/R", &document_).value_or(0);
+    const bool isCut = look.textWidth > 1 && !hasLayout && rotation % 180 == 0;
+    const bool isSame = hasValue && !isCut;
     // A picture may stand for the value, such as a barcode.
     const bool mayBePicture = !isSame && look.hasPicture && look.text.empty();
     shown.stays = look.isWhole && (isSame || mayBePicture);

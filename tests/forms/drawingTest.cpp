@@ -213,6 +213,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1234567.891", amount, "(1.234.567,89)", "1.234.567,89"},
         {"5.7e-14", amount, "(0,00)", "0,00"},
         {"0.5", R"(AFNumber_Format\(2, 4, 0, 0, "CHF ", true\);)", "(CHF 0,50)", "CHF 0,50"},
+        {"12.5", amount, "(                                             12,50)", "12,50"},
         {"1234.5", whole, "($1234)", "$1234"},
         {"1234.5", whole, "($1235)", "$1235"},
         {"1234.5", whole, "($1236)", "1234.5", false},
