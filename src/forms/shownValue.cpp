@@ -112,8 +112,9 @@ public:
     PDFObject* value() const {
         std::vector<PDFDictionary*> levels = this->levels();
         // The first level with a name is the field. Its value comes before that of a widget below it.
-        std::ranges::rotate(levels,
-                            std::ranges::find_if(levels, [this](auto* level) { return isNamed(*level); }));
+        std::rotate(levels.begin(),
+                    std::ranges::find_if(levels, [this](auto* level) { return isNamed(*level); }),
+                    levels.end());
         const auto found = std::ranges::find_if(levels, [this](auto* level) { return valueIn(*level); });
         return found == levels.end() ? nullptr : valueIn(**found);
     }
