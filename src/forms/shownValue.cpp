@@ -47,6 +47,18 @@ bool isSeen(PDFDictionary& widget, PDFDocument& document) {
            (integerOf(&widget, "/F", &document).value_or(0) & hidden) == 0;
 }
 
+// Whether the text has several words, and some of them are written from right to left, as in Arabic and
+// Hebrew. Some viewers take the text out of a look and write it anew. Then such words change places.
+bool hasWordsFromTheRight(const UnicodeString& text) {
+    bool isFromTheRight = false, hasBlank = false;
+    for (std::int32_t at = 0; at < text.length(); at = text.moveIndex32(at, 1)) {
+        const UCharDirection direction = u_charDirection(text.char32At(at));
+        isFromTheRight |= direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+        hasBlank |= u_isUWhiteSpace(text.char32At(at)) != 0;
+    }
+    return isFromTheRight && hasBlank;
+}
+
 PDFFilter filtersOf(const PDFStream& stream) {
     PDFFilter filters;
     if (!stream.isDecodedStream()) {
@@ -262,6 +274,9 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     // Some programs change only the value of the field, and others only that of its widget.
     PDFObject* const other = type == "/Btn" ? nullptr : field.valueOfWidget();
     if (other && textsIn(other) != textsIn(field.value())) {
+        shown.isCertain = false;
+    }
+    if (!shown.stays && std::ranges::any_of(shown.texts, hasWordsFromTheRight)) {
         shown.isCertain = false;
     }
     if (!shown.isCertain && !isSeen(widget, document_)) {

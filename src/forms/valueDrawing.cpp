@@ -74,8 +74,10 @@ void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
     if (style.size <= 0) {
         style.size = usualText;
     }
-    const float height = style.size * TextBlock::lineDistance;
-    const auto seen = static_cast<std::size_t>(std::max(box.height() / height, 1.0F));
+    // The rows move closer together when all of them fit in this way.
+    const float height = std::clamp(box.height() / static_cast<float>(value.texts.size()), style.size,
+                                    style.size * TextBlock::lineDistance);
+    const auto seen = static_cast<std::size_t>(std::max(box.height() / height + 0.01F, 1.0F));
     const auto firstChosen =
         static_cast<std::size_t>(std::ranges::find(value.isChosen, true) - value.isChosen.begin());
     const auto isSeen = [&](std::size_t row) { return row >= value.firstRow && row - value.firstRow < seen; };
@@ -83,7 +85,10 @@ void drawList(PDFContentByte& canvas, const Box& box, const ShownValue& value, T
     for (std::size_t row = firstChosen; row < value.texts.size(); ++row) {
         isAnySeen = isAnySeen || (value.isChosen[row] && isSeen(row));
     }
-    std::size_t row = isAnySeen || firstChosen == value.texts.size() ? value.firstRow : firstChosen;
+    // Below the last row nothing stays empty.
+    const std::size_t lastStart = value.texts.size() - std::min(seen, value.texts.size());
+    std::size_t row =
+        isAnySeen || firstChosen == value.texts.size() ? value.firstRow : std::min(firstChosen, lastStart);
     canvas.saveState();
     canvas.rectangle(box.left, box.bottom, box.width(), box.height());
     canvas.clip();

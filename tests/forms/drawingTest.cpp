@@ -91,6 +91,8 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"own words in place of a choice", "/FT/Ch/Ff 393216/V(Mars)/Opt[[(FR)(France)]]", "Mars"},
         {"a list", "/FT/Ch/V[(b)(c)]/Opt[(a)(b)[(c)(see)]]/Rect[20 50 180 120]", "absee"},
         {"a list that is too long", "/FT/Ch/V(c)/Opt[(a)(b)(c)(d)]", "cd"},
+        {"a list with room for all but the first row", "/FT/Ch/V(d)/Opt[(a)(b)(c)(d)]/Rect[20 78 180 120]",
+         "bcd"},
         {"a list that names only its chosen rows", "/FT/Ch/V[(b)(c)]/Rect[20 50 180 120]", "bc"},
         {"the second of two choices with the same value",
          "/FT/Ch/Ff 131072/V(1)/I[1]/Opt[[(1)(Max)][(1)(Ann)]]", "Ann"},
@@ -449,8 +451,9 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_GT(turned[3] - turned[1], turned[2] - turned[0]);
 }
 
-// Fields aren't drawn anew in four cases: the new signature is invisible, somebody has signed the document
-// already, a value has a character that no font has, or a widget has another value than its field.
+// Fields aren't drawn anew in five cases: the new signature is invisible, somebody has signed the document
+// already, a value has a character that no font has or several words from right to left, or a widget has
+// another value than its field.
 TEST(Drawing, LeavesOthersAlone) {
     const std::string file = formWith("/FT/Tx/V(Max)").build();
     const OpenForm unseen(file);
@@ -461,9 +464,10 @@ TEST(Drawing, LeavesOthersAlone) {
     const std::string twice = signedSeen(once);
     EXPECT_EQ(checkedSignatures(twice), "One: valid\nSignature, whole file: valid");
     const std::string unwritable = signedSeen(formWith("/FT/Tx/V<FEFFDBC4DD23>").build());
+    const std::string arabic = signedSeen(formWith("/FT/Tx/V<FEFF064500200639>").build());
     PdfBuilder twoValues = formWith("/FT/Tx/V(old)/Parent 11 0 R");
     twoValues.objects[11] = "<</T(above)/V(new)/Kids[10 0 R]>>";
-    for (const std::string& other : {once, twice, unwritable, signedSeen(twoValues.build())}) {
+    for (const std::string& other : {once, twice, unwritable, arabic, signedSeen(twoValues.build())}) {
         const OpenForm form(other);
         EXPECT_TRUE(asksForDrawing(*form->getDoc()));
         EXPECT_EQ(other.find("/AP", file.size()) == other.npos, other == once);
