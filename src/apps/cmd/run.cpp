@@ -160,7 +160,10 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         if (error == &inputMissing) {
             // The user may not know this path: when the shell turns "*.pdf" into several names, all of them
             // together are the path.
-            reporter.printReason(textFor(noSuchFile) + inputPath);
+            std::string name = inputPath;
+            const auto isControl = [](unsigned char c) { return c < ' ' || c == 0x7F; };
+            std::ranges::replace_if(name, isControl, ' ');  // a stranger's name must not control the terminal
+            reporter.printReason(textFor(noSuchFile) + name);
         } else if (std::error_code failure;
                    error == &inputNotOpened && std::filesystem::exists(inputPath, failure)) {
             reporter.printReason(noOrdinaryFile);
