@@ -59,6 +59,15 @@ bool hasWordsFromTheRight(const UnicodeString& text) {
     return isFromTheRight && hasBlank;
 }
 
+// How wide a text of the size 1 is in a usual font, or a little less.
+float narrowWidth(const std::u16string& text) {
+    float width = 0;
+    for (const char16_t c : text) {
+        width += c >= u'0' && c <= u'9' ? 0.55F : c >= u'A' ? 0.45F : 0.25F;
+    }
+    return width;
+}
+
 PDFFilter filtersOf(const PDFStream& stream) {
     PDFFilter filters;
     if (!stream.isDecodedStream()) {
@@ -307,10 +316,7 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
         look.isSeen = content.isSeen || !operators;
         look.text = content.text;
         if (look.isWhole) {
-            constexpr float narrowDigits =
-                0.45F;  // the width of digits and points in the narrowest usual fonts
-            look.textWidth =
-                narrowDigits * content.textSize * static_cast<float>(content.text.size()) / (box[2] - box[0]);
+            look.textWidth = narrowWidth(content.text) * content.textSize / (box[2] - box[0]);
         }
         for (const std::string& name : content.objects) {
             const auto* const object = entry<PDFStream>(objects, name, &document_);
