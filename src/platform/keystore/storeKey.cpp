@@ -72,6 +72,7 @@ int privateDecrypt(int length, const unsigned char* input, unsigned char* output
 const RSA_METHOD* storeMethod() {
     static const RSA_METHOD* method = [] {
         RSA_METHOD* made = RSA_meth_dup(RSA_PKCS1_OpenSSL());
+        // The name stays: programs that get such a key can ask libcrypto for it.
         const bool complete = made && RSA_meth_set1_name(made, "CryptAPI RSA method") &&
                               RSA_meth_set_finish(made, finish) && RSA_meth_set_sign(made, sign) &&
                               RSA_meth_set_priv_enc(made, privateEncrypt) &&
