@@ -59,11 +59,11 @@ bool hasWordsFromTheRight(const UnicodeString& text) {
     return isFromTheRight && hasBlank;
 }
 
-// How wide a text of the size 1 is in a usual font, or a little less.
-float narrowWidth(const std::u16string& text) {
+// How wide a text of the size 1 is in a usual font.
+float usualWidth(const std::u16string& text) {
     float width = 0;
     for (const char16_t c : text) {
-        width += c >= u'0' && c <= u'9' ? 0.55F : c >= u'A' ? 0.45F : 0.25F;
+        width += c >= u'0' && c <= u'9' ? 0.55F : c >= u'A' ? 0.5F : 0.28F;
     }
     return width;
 }
@@ -316,7 +316,7 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
         look.isSeen = content.isSeen || !operators;
         look.text = content.text;
         if (look.isWhole) {
-            look.textWidth = narrowWidth(content.text) * content.textSize / (box[2] - box[0]);
+            look.textWidth = usualWidth(content.text) * content.textSize / (box[2] - box[0]);
         }
         for (const std::string& name : content.objects) {
             const auto* const object = entry<PDFStream>(objects, name, &document_);
@@ -335,15 +335,15 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const std::optional<std::u16string> formatted = formattedValue(value, script);
     const std::u16string text = formatted.value_or(value);
     const Look& look = lookAt(field.look());
-    const bool hasLayout = field.has(MULTILINE) || field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
+    const bool isRichText = field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
     const bool hasValue = text.empty() ? look.text.empty() && !look.hasForm
-                                       : look.text == text || (hasLayout && isSameText(look.text, text)) ||
+                                       : look.text == text || (isRichText && isSameText(look.text, text)) ||
                                              (!script.empty() && showsFormatted(look.text, value, script));
     // Some programs write text beyond the end of the field, where nobody sees it. Turned text may run
     // upwards.
     const auto rotation =
         integerOf(entry<PDFDictionary>(&field.widget(), "/MK", &document_), "/R", &document_).value_or(0);
-    const bool isCut = look.textWidth > 1 && !hasLayout && rotation % 180 == 0;
+    const bool isCut = look.textWidth > 1 && !isRichText && rotation % 180 == 0;
     const bool isSame = hasValue && !isCut;
     // A picture may stand for the value, such as a barcode.
     const bool mayBePicture = !isSame && look.hasPicture && look.text.empty();

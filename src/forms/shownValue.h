@@ -70,7 +70,7 @@ private:
         bool isWhole = false;
         bool isSeen = false;      // whether it paints anything
         std::u16string text;      // empty when the look is very long
-        float textWidth = 0;      // how wide the text is at least, compared with the look
+        float textWidth = 0;      // how wide the text is, compared with the look
         bool hasPicture = false;  // whether it paints images
         bool hasForm = false;     // whether it paints form XObjects, which may have more text
     };
