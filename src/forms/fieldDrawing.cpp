@@ -135,7 +135,8 @@ PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFIndirect* oldFrame, c
     return document.addObject(look.get());
 }
 
-void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, OldFrames& oldFrames,
+// `fonts` may be null for a look that stays.
+void drawField(PDFDictionary& widget, ShownValue value, TextFonts* fonts, OldFrames& oldFrames,
                PDFDocument& document) {
     if (value.kind == ShownValue::MARK && !value.chosenState.empty()) {
         const std::string state = value.isChosen[0] ? value.chosenState : "/Off";
@@ -178,11 +179,11 @@ void drawField(PDFDictionary& widget, ShownValue value, TextFonts& fonts, OldFra
         for (const bool isChosen : {false, true}) {
             value.isChosen[0] = isChosen;
             states->put(isChosen ? value.chosenState : "/Off",
-                        draw(frame, nullptr, value, fonts, document).get());
+                        draw(frame, nullptr, value, *fonts, document).get());
         }
         looks->put("/N", states.get());
     } else {
-        looks->put("/N", draw(frame, old.get(), value, fonts, document).get());
+        looks->put("/N", draw(frame, old.get(), value, *fonts, document).get());
     }
     widget.put("/AP", looks.get());
 }
@@ -238,11 +239,11 @@ private:
 struct Drawing {
     PDFSmartPtr<PDFDictionary> widget;
     ShownValue value;
-    TextFonts& fonts;
+    TextFonts* fonts;  // null when the look stays: searching for fonts takes time
 
-    bool hasAllCharacters() const {
-        return std::ranges::all_of(value.texts,
-                                   [&](const UnicodeString& text) { return fonts.haveAll(text); });
+    bool isPossible() const {
+        return !fonts || std::ranges::all_of(value.texts,
+                                             [&](const UnicodeString& text) { return fonts->haveAll(text); });
     }
 };
 
@@ -259,10 +260,9 @@ std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts
             return true;
         }
         if (const std::optional<ShownValue> value = reader.read(*widget)) {
-            Drawing drawing{widget, *value, fonts.like(value->font)};
-            const bool canBeDrawn = value->stays || drawing.hasAllCharacters();
-            isCertain = isCertain && value->isCertain && canBeDrawn;
-            if (canBeDrawn) {
+            Drawing drawing{widget, *value, value->stays ? nullptr : &fonts.like(value->font)};
+            isCertain = isCertain && value->isCertain && drawing.isPossible();
+            if (drawing.isPossible()) {
                 drawings.push_back(std::move(drawing));
             }
         } else {

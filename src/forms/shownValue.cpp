@@ -516,6 +516,9 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
         shown.isCertain = !isOn || (look != looks.end() && (named || !isOtherChosen(field, state)));
         shown.stays = !shown.isCertain || (areWhole && isShown);
     }
+    if (!named && !shown.isCertain) {
+        shown.isChosen = {false};  // or all buttons of the name would be marked
+    }
 }
 
 // Whether a button of the same name has another state than this one, and is chosen.

@@ -9,6 +9,7 @@
 #include "forms/fieldDrawing.h"
 #include "openForm.h"
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/object/entries.h"
 #include "support/pdfBuilder.h"
 #include "support/qpdfCheck.h"
 #include "support/shownPages.h"
@@ -331,6 +332,18 @@ TEST(Drawing, KeepsButtonsMarked) {
         }
         expectClean(file);
     }
+}
+
+// In a merged document, uncertain values have to be drawn, too. Nobody knows which of these options is
+// chosen, so none is marked.
+TEST(Drawing, MarksNoOptionWhenNobodyKnowsWhich) {
+    PdfBuilder pdf = formWith("/FT/Btn/Ff 32768/V/On/MK<</BG[1]>>");
+    const OpenForm form(pdf.build());
+    EXPECT_FALSE(drawFields(*form->getDoc(), UncertainForm::DRAWN));
+    EXPECT_FALSE(asksForDrawing(*form->getDoc()));
+    auto* const acroForm = entry<PDFDictionary>(form->getDoc()->getCatalog(), "/AcroForm", form->getDoc());
+    auto* const fields = entry<PDFObjectArray>(acroForm, "/Fields", form->getDoc());
+    EXPECT_EQ(nameOf(followed<PDFDictionary>(fields->elements[0].get(), form->getDoc()), "/AS"), "/Off");
 }
 
 // Some programs paint the mark of the chosen row in front of the text. The old mark must not stay when

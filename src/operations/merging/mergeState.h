@@ -18,8 +18,8 @@ struct MergeState {
     struct Input {
         std::shared_ptr<InputDocument> source;
         SharedDocument document;  // reads from `source`
-        // Whether all its fields are the same when viewers draw them anew. False when the document has
-        // fields, and its form doesn't ask for that.
+        // Whether a request to draw all fields anew changes nothing here, because the form has it already, or
+        // there are no fields.
         bool maySeeRequest;
         bool hasStoredValues = false;  // whether values were drawn as they are stored, without their format
     };
