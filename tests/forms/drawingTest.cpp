@@ -4,13 +4,13 @@
 
 #include <array>
 #include <cstdio>
-#include <ctime>
 
 #include "forms/fieldDrawing.h"
 #include "openForm.h"
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/object/entries.h"
 #include "support/pdfBuilder.h"
+#include "support/processorTime.h"
 #include "support/qpdfCheck.h"
 #include "support/shownPages.h"
 #include "support/texts.h"
@@ -386,9 +386,9 @@ TEST(Drawing, SoonFindsTheSizeOfLargeTexts) {
         }
         pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[" + widgets + "]>>";
         const std::string file = pdf.build();
-        const std::clock_t start = std::clock();
+        const ProcessorTime time;
         EXPECT_FALSE(asksForDrawing(*OpenForm(signedSeen(file))->getDoc()));
-        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10) << word;
+        EXPECT_LT(time.seconds(), 10) << word;
     }
 }
 
@@ -430,9 +430,9 @@ TEST(Drawing, SoonReadsWhatManyFieldsShare) {
         }
         pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[" + widgets + "]>>";
         const std::string file = pdf.build();
-        const std::clock_t start = std::clock();
+        const ProcessorTime time;
         EXPECT_EQ(asksForDrawing(*OpenForm(signedSeen(file))->getDoc()), isLeft) << what;
-        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 20) << what;
+        EXPECT_LT(time.seconds(), 20) << what;
     }
 }
 

@@ -1,11 +1,10 @@
 #include <gmock/gmock.h>
 
-#include <ctime>
-
 #include "editing/outline/editScreenShow.h"
 #include "openEditor.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
+#include "support/processorTime.h"
 #include "support/protectedPdf.h"
 #include "support/qpdfCheck.h"
 #include "support/runTool.h"
@@ -310,9 +309,9 @@ TEST(Editor, DeletesManyRepliesBehindManyNotes) {
     for (AnnotBaseData base; note->getBaseData(base) && base.contents != u"note";) {
         note = &open.editor.findNextAnnot();
     }
-    const std::clock_t start = std::clock();
+    const ProcessorTime time;
     EXPECT_TRUE(open.editor.deleteAnnot(*note, 1));
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_LT(time.seconds(), 10);
     EXPECT_EQ(notesOf(open.editor).size(), 100'000U);
 }
 

@@ -1,9 +1,9 @@
-#include <ctime>
 #include <set>
 
 #include "mergedFile.h"
 #include "pdfbase/copy/fileKey.h"
 #include "pdfbase/object/entries.h"
+#include "support/processorTime.h"
 
 using namespace PDF_Base;
 
@@ -124,9 +124,9 @@ TEST(AddedPages, FieldsKeepTheOrderOfTheirKids) {
     pdf.objects[3].insert(2, "/Annots[" + annotations + "]");
     pdf.objects[90] = "<</FT/Btn/Ff 49152/T(choice)/Kids[" + kids + "]>>";
     LoadedFile file(pdf.build());
-    const std::clock_t start = std::clock();
+    const ProcessorTime time;
     ASSERT_TRUE(file.document.addPage(file.document.getPage(1)));
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_LT(time.seconds(), 10);
     auto* const form = entry<PDFDictionary>(file.document.getCatalog(), "/AcroForm", &file.document);
     const auto& fields = entry<PDFObjectArray>(form, "/Fields", &file.document)->elements;
     auto* const copy = followed<PDFDictionary>(fields.at(1).get(), &file.document);

@@ -1,8 +1,8 @@
 #include <array>
-#include <ctime>
 
 #include "mergedFile.h"
 #include "pdfbase/object/entries.h"
+#include "support/processorTime.h"
 
 using namespace PDF_Base;
 
@@ -129,9 +129,9 @@ TEST(KeptButtons, OfManyFieldsTakeLittleTime) {
     pdf.objects[11] = "[" + repeated("(a)", count) + "]";
     LoadedFile source(pdf.build());
     PDFDocument merged;
-    const std::clock_t start = std::clock();
+    const ProcessorTime time;
     addPages(merged, source.document);
     addPages(merged, source.document);
     EXPECT_FALSE(saved(merged, false).empty());
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_LT(time.seconds(), 10);
 }

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <ctime>
 #include <functional>
 #include <random>
 
@@ -11,6 +10,7 @@
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "support/pageTree.h"
+#include "support/processorTime.h"
 #include "support/protectedPdf.h"
 #include "support/shownPages.h"
 
@@ -395,12 +395,12 @@ TEST(Merging, SignaturesThatArePicturesComeOnce) {
     pdf.objects[5012] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "");
     LoadedFile source(pdf.build());
     PDFDocument target;
-    const std::clock_t start = std::clock();
+    const ProcessorTime time;
     addPages(target, source.document);
     EXPECT_TRUE(target.addPage(source.document.getPage(1)));
     // There is one picture for all pages, and another for page 1, which was added again.
     EXPECT_EQ(countOf(saved(target, false), "/Subtype /Stamp"), 2);
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_LT(time.seconds(), 10);
 }
 
 TEST(Merging, FieldsGetNamesOfTheirOwn) {
@@ -467,10 +467,10 @@ TEST(Merging, LargeFormsTakeLittleTime) {
         pdf.objects[last] = "<</FT/Tx/T(shown)>>";
         LoadedFile source(pdf.build());
         PDFDocument target;
-        const std::clock_t start = std::clock();
+        const ProcessorTime time;
         addPages(target, source.document);
         const std::string file = saved(target, false);
-        EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 5);
+        EXPECT_LT(time.seconds(), 5);
         EXPECT_EQ(countOf(file, "/T (shown)"), 1);
         EXPECT_EQ(countOf(file, "/T (a"), 0);
     }

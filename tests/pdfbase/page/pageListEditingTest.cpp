@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <ctime>
 #include <random>
 #include <tuple>
 
@@ -14,6 +13,7 @@
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
+#include "support/processorTime.h"
 #include "support/shownPages.h"
 
 using namespace PDF_Base;
@@ -170,12 +170,12 @@ TEST(PageListEditing, EditsInVeryDeepTreesEndSoon) {
     }
     OpenDocument open(pdf.build());
     ASSERT_TRUE(open.document.getPage(1));
-    const std::clock_t start = std::clock();
+    const ProcessorTime time;
     for (int i = 0; i < 20; ++i) {
         EXPECT_TRUE(open.document.swapPage(1, 2));
     }
     EXPECT_TRUE(open.document.deletePage(1));
-    EXPECT_LT((std::clock() - start) / CLOCKS_PER_SEC, 10);
+    EXPECT_LT(time.seconds(), 10);
     EXPECT_EQ(integerOf(open.dictionary(2), "/Count", &open.document), 1);
 }
 
