@@ -7,7 +7,8 @@
 
 namespace PDF_Base {
 
-OutputBuffer::OutputBuffer(std::ostream* target) : target_(target), area_(256 * 1024) {
+// A buffer that only counts is small, because it is often made for a single short object.
+OutputBuffer::OutputBuffer(std::ostream* target) : target_(target), area_(target ? 256 * 1024 : 1024) {
     setp(area_.data() + tail_, area_.data() + area_.size());
 }
 
