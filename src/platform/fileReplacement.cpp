@@ -136,8 +136,8 @@ mode_t withGroupLikeOthers(mode_t mode) {
     return (mode & ~mode_t{077}) | common << 3 | common;
 }
 
-// Does the same in an access control list.
-void makeGroupLikeOthers(std::string& list) {
+// Does the same in an access control list. Returns the mode that belongs to the list then.
+mode_t makeGroupLikeOthers(std::string& list, mode_t mode) {
     // Behind a version of 4 bytes come entries of 8 bytes. The first byte of an entry tells its kind, and the
     // third holds the rights.
     char* ofGroup = nullptr;
@@ -150,9 +150,11 @@ void makeGroupLikeOthers(std::string& list) {
         }
     }
     if (ofGroup && ofOthers) {
-        *ofGroup &= *ofOthers;
-        *ofOthers = *ofGroup;
+        const mode_t common = *ofGroup & mode >> 3 & *ofOthers;
+        *ofGroup = *ofOthers = static_cast<char>(common);
+        mode = (mode & ~mode_t{07}) | common;
     }
+    return mode;
 }
 
 }  // namespace
@@ -236,8 +238,8 @@ bool FileReplacement::State::takeOverAttributes() {
         // When it gets another group, nobody gets more rights by being in the new group or in the old one.
         allowed &= 0777;
         if (fchown(descriptor, uid_t(-1), old->st_gid) != 0) {
-            makeGroupLikeOthers(oldAccessList);
-            allowed = oldAccessList.empty() ? withGroupLikeOthers(allowed) : allowed;
+            allowed = oldAccessList.empty() ? withGroupLikeOthers(allowed)
+                                            : makeGroupLikeOthers(oldAccessList, allowed);
         }
     }
     if (!mode && !setAccessList(descriptor, oldAccessList)) {

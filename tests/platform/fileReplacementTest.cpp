@@ -247,4 +247,11 @@ TEST(FileReplacement, KeepsTheAccessControlList) {
     chmod(folder.path().c_str(), 0777);
     EXPECT_TRUE(asUser(23456, [&] { return replace(path); }));
     EXPECT_EQ(accessListOf(path), accessList(6, 23456, 6, 4, 6, 4));
+
+    // The old group, which may do less than all others, doesn't get the rights of others.
+    ASSERT_EQ(chown(path.c_str(), 23456, 12345), 0);
+    const std::string without = accessList(6, 4711, 6, 0, 6, 4);
+    ASSERT_EQ(setxattr(path.c_str(), listName, without.data(), without.size(), 0), 0);
+    EXPECT_TRUE(asUser(23456, [&] { return replace(path); }));
+    EXPECT_EQ(accessListOf(path), accessList(6, 4711, 6, 0, 6, 0));
 }
