@@ -181,7 +181,9 @@ OcspReply askOcsp(const std::string& address, const X509& certificate, const X50
     if (status < 0 || !isNew(asked.get(), answer.get(), thisUpdate, nextUpdate, date)) {
         return {};
     }
-    result.isOld = hasRunOut(nextUpdate);
+    if (hasRunOut(nextUpdate)) {
+        result.madeLongAgo = quillmark::secondsOfAsn1(thisUpdate);
+    }
     if (status == V_OCSP_CERTSTATUS_REVOKED) {
         const Revocation revocation{.since = quillmark::secondsOfAsn1(revoked),
                                     .invalid = dateIn(single, NID_invalidity_date),

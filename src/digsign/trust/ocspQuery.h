@@ -2,6 +2,8 @@
 
 #include <openssl/x509.h>
 
+#include <cstdint>
+#include <optional>
 #include <string>
 
 #include "digsign/trust/revocationSources.h"
@@ -14,9 +16,9 @@ enum class OcspAnswer { none, good, revokedOrUnknown };
 
 struct OcspReply {
     OcspAnswer answer = OcspAnswer::none;
-    // Whether the answer tells only what was revoked some time ago, because it has run out. Such an answer is
-    // given only for a time before it was made.
-    bool isOld = false;
+    // Only for an answer that has run out, and so tells only what was revoked some time ago: the time when it
+    // was made. Such an answer is given only for a time before that.
+    std::optional<std::int64_t> madeLongAgo = {};
     // The certificate of the responder that signed the answer; null when the issuer itself signed it.
     quillmark::X509Owner responder = nullptr;
 };

@@ -93,6 +93,8 @@ struct IssuerLists {
     // by the key of `issuer` may then be about other certificates only. So a list counts only when it states
     // its own address, and the certificate names this address for its lists.
     bool isOtherKey = false;
+    // A responder has called the certificate revoked at this time. Lists that were made before can't know it.
+    std::optional<std::int64_t> revokedByThen = {};
 
     // The verdict of `judge` on the newest useful list. Kept lists are looked at first. When none of them is
     // useful, all web servers are asked, because one of them may still have an older list than the others. An
@@ -146,7 +148,8 @@ struct IssuerLists {
                        const RevocationTime& time) const {
         return newestVerdict(
             SharedEffort::current().lists, addresses, serverLimits().list, [&](const RevocationList& list) {
-                if (isOtherKey && !(list.head && isPlacedFor(certificate, *list.head))) {
+                if (madeWhen(list) < revokedByThen ||
+                    (isOtherKey && !(list.head && isPlacedFor(certificate, *list.head)))) {
                     return ListVerdict::useless;
                 }
                 const ListVerdict verdict = PDF_DigSign::lookUp(certificate, list, issuer, time);
@@ -212,7 +215,7 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     }
     const CertificateEffort effort;
     const ListCache cache(cacheFolder, fetchFlags & 4 ? ListCache::Use::onlyReplace : ListCache::Use::all);
-    const IssuerLists known{*signer, cache, (fetchFlags & 1) == 0, servers};
+    IssuerLists known{*signer, cache, (fetchFlags & 1) == 0, servers};
     RevocationTime time;
     if (date && *date) {
         (fetchFlags & 2 ? time.stamp : time.date) = instantOfDate(date);
@@ -226,22 +229,27 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     };
     const bool hasIssuer = issuer && issuer->getX509();
     OcspAnswer old = OcspAnswer::none;
+    std::optional<std::int64_t> revokedByThen;
     for (std::size_t index = 0; hasIssuer && index < responders.addresses.size(); ++index) {
-        const auto [answer, isOld, deputy] =
+        const auto [answer, madeLongAgo, deputy] =
             askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists))) {
-            if (!isOld) {
+            if (!madeLongAgo) {
                 return decide(answer);
             }
             old = std::max(old, answer);
+            if (answer == OcspAnswer::revokedOrUnknown) {
+                revokedByThen = std::max(revokedByThen, madeLongAgo);
+            }
         }
     }
+    known.revokedByThen = revokedByThen;
     ListVerdict verdict = known.lookUp(*certificate, lists.addresses, time);
     PDFCert* const certifier =
         verdict == ListVerdict::useless && chain ? certifierOf(*signer, *chain) : nullptr;
     for (PDFCert& other :
          certifier ? otherKeysOf(*signer, *certifier, *certificate) : std::vector<PDFCert>()) {
-        const IssuerLists byOther{x509(other), known.cache, known.allowLdap, servers, true};
+        const IssuerLists byOther{x509(other), known.cache, known.allowLdap, servers, true, revokedByThen};
         const ListVerdict stated = byOther.lookUp(*certificate, lists.addresses, time);
         if (stated != ListVerdict::useless && other.checkCRL(nullptr, cacheFolder, directoryServers,
                                                              certifier, nullptr, fetchFlags, ocspNoNonce)) {

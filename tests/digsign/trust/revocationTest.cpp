@@ -867,7 +867,8 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
     const TestIdentity valid = issue(""), expired = issue("20250701000000Z");
     const std::string empty = caList({}),
                       full = caList({{&valid, "250101000000Z"}, {&expired, "250101000000Z"}});
-    const std::string outdated = makeCrl(TestPki::intermediate(), {&valid}, -1);
+    const std::string outdated = makeCrl(TestPki::intermediate(), {&valid}, -1),
+                      older = signedAgain(empty, EVP_sha256(), -responder.madeBefore - 3600);
     constexpr int good = V_OCSP_CERTSTATUS_GOOD, revoked = V_OCSP_CERTSTATUS_REVOKED;
     const struct {
         const char* what;
@@ -879,6 +880,7 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
                  {"revoked by the list", valid, good, full, revokedByList},
                  {"the list is outdated, too", valid, good, outdated, goodByOcsp},
                  {"no longer revoked", valid, revoked, empty, goodByList},
+                 {"revoked since the list was made", valid, revoked, older, revokedByOcsp},
                  {"expired", expired, good, empty, goodByList},
                  {"expired, revoked by the list", expired, good, full, revokedByList},
                  {"expired, revoked by the answer", expired, revoked, empty, revokedByOcsp}};
