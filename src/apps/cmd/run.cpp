@@ -17,6 +17,7 @@
 #include "apps/cmd/signOptions.h"
 #include "platform/fileReplacement.h"
 #include "platform/keystore/keyStore.h"
+#include "platform/textEncoding.h"
 #include "signmodule/api/WynModuleImpl.h"
 
 namespace quillmark::cmd {
@@ -159,11 +160,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         reporter.printToolError(*error);
         if (error == &inputMissing) {
             // The user may not know this path: when the shell turns "*.pdf" into several names, all of them
-            // together are the path.
-            std::string name = inputPath;
-            const auto isControl = [](unsigned char c) { return c < ' ' || c == 0x7F; };
-            std::ranges::replace_if(name, isControl, ' ');  // a stranger's name must not control the terminal
-            reporter.printReason(textFor(noSuchFile) + name);
+            // together are the path. A stranger's name must not control the terminal.
+            const std::u16string name = quillmark::printableText(*quillmark::decodeText(inputPath, "UTF-8"));
+            reporter.printReason(textFor(noSuchFile) + *quillmark::encodeText(name, "UTF-8"));
         } else if (std::error_code failure;
                    error == &inputNotOpened && std::filesystem::exists(inputPath, failure)) {
             reporter.printReason(noOrdinaryFile);

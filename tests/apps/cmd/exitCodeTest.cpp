@@ -101,9 +101,10 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
          "WynCmd Error(-890) : Cannot find",
          "old"},
         // The shell has turned "*.pdf" into the names of all files. Together they can be too long for a name.
-        {{"-verify", "-all", "-out", out, "-in", "a.pdf", std::string(250, 'b') + ".pdf"},
+        // Their control characters, such as U+009B, aren't printed.
+        {{"-verify", "-all", "-out", out, "-in", "a\xC2\x9B.pdf", std::string(250, 'b') + ".pdf"},
          1,
-         "WynCmd Error(-890) : Cannot find the input file.\nReason : There is no such file: a.pdf bbb",
+         "WynCmd Error(-890) : Cannot find the input file.\nReason : There is no such file: a .pdf bbb",
          "old"},
         {{"-verify", "-all", "-in", user.file("folder"), "-out", out},
          1,
