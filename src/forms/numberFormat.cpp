@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -31,6 +32,14 @@ std::optional<Number> readNumber(std::u16string_view text) {
     const bool isNumber = std::ranges::all_of(number.whole + number.decimals, isDigit) &&
                           !(number.whole.empty() && number.decimals.empty());
     return isNumber ? std::optional(std::move(number)) : std::nullopt;
+}
+
+// Whether the value may mean another number. Some programs store a number as people write it, so "1,234" may
+// mean more than a thousand. The same is true of "1.234" when the script writes a comma before the decimals.
+bool isAmbiguous(std::u16string_view value, const Number& number, bool writesComma) {
+    const bool mayBeThousands = number.decimals.size() == 3 && !number.whole.empty() &&
+                                number.whole.size() <= 3 && number.whole[0] != u'0';
+    return writesComma ? mayBeThousands && value.find(u'.') != value.npos : value.find(u',') != value.npos;
 }
 
 // Whether viewers may differ in how they round to this number of decimals, because half a unit is left over.
@@ -188,7 +197,8 @@ std::optional<std::string> wholeDigits(std::u16string_view text) {
             digits += static_cast<char>(c);
             ++group;
         } else if (separators.find(c) != separators.npos &&
-                   (separator == 0 ? group >= 1 && group <= 3 : c == separator && group == 3)) {
+                   (separator == 0 ? group >= 1 && group <= 3 && digits[0] != '0'
+                                   : c == separator && group == 3)) {
             separator = c;
             group = 0;
         } else {
@@ -240,6 +250,16 @@ std::vector<Reading> readingsOf(std::u16string_view text) {
     return readings;
 }
 
+// When the text can be read as a number with this many decimals, "1.234" doesn't mean more than a thousand.
+void expectDecimals(std::vector<Reading>& readings, std::size_t decimals) {
+    const auto hasDecimals = [&](const Reading& reading) {
+        return reading.point != 0 && reading.decimals == decimals;
+    };
+    if (std::ranges::any_of(readings, hasDecimals)) {
+        std::erase_if(readings, std::not_fn(hasDecimals));
+    }
+}
+
 }  // namespace
 
 std::optional<std::u16string> formattedNumber(const std::u16string& value, std::u16string_view script) {
@@ -249,12 +269,7 @@ std::optional<std::u16string> formattedNumber(const std::u16string& value, std::
     if (!number || !format) {
         return std::nullopt;
     }
-    // Some programs store a number as people write it, so "1,234" may mean more than a thousand. The same is
-    // true of "1.234" when the script writes a comma before the decimals.
-    const bool mayBeThousands = number->decimals.size() == 3 && !number->whole.empty() &&
-                                number->whole.size() <= 3 && number->whole[0] != u'0';
-    if (hasDecimalComma(format->style) ? mayBeThousands && value.find(u'.') != value.npos
-                                       : value.find(u',') != value.npos) {
+    if (isAmbiguous(value, *number, hasDecimalComma(format->style))) {
         return std::nullopt;
     }
     if (format->isPercentage) {
@@ -284,7 +299,14 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
         return false;  // the value has words, too
     }
     const std::optional<NumberFormat> format = readFormat(script);
-    const std::vector<Reading> wanted = readingsOf(value);
+    std::vector<Reading> wanted = readingsOf(value), readings = readingsOf(look);
+    const std::optional<Number> stored = format ? readNumber(value) : std::nullopt;
+    if (stored && !isAmbiguous(value, *stored, hasDecimalComma(format->style))) {
+        expectDecimals(wanted, stored->decimals.size());
+    }
+    if (format) {
+        expectDecimals(readings, format->decimals);
+    }
     const auto shows = [&](const Reading& shown) {
         // Some viewers always write a comma, or always a point. Then the number of decimals has to be right.
         if (format && shown.point != 0 && (shown.point == u',') != hasDecimalComma(format->style) &&
@@ -299,7 +321,7 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
             return std::abs(shown.number - number) <= inaccuracy + (isRounded ? unit / 2 : 0);
         });
     };
-    return std::ranges::any_of(readingsOf(look), shows);
+    return std::ranges::any_of(readings, shows);
 }
 
 }  // namespace PDF_Acroform

@@ -177,7 +177,9 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
                       own = R"(event.value = own\(event.value\);)",
                       dayFirst = R"(AFDate_FormatEx\("dd/mm/yyyy"\);)",
                       amount = R"(AFNumber_Format\(2, 2, 0, 0, "", true\);)",
-                      whole = R"(AFNumber_Format\(0, 0, 1, 0, "$", true\);)";
+                      whole = R"(AFNumber_Format\(0, 0, 1, 0, "$", true\);)",
+                      weight = R"(AFNumber_Format\(3, 2, 0, 0, "", true\);)",
+                      point = R"(AFNumber_Format\(1, 0, 0, 0, "", true\);)";
     const struct {
         std::string value, script;
         const char *look, *shown;
@@ -221,6 +223,9 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1234.5", whole, "($1235)", "$1235"},
         {"1234.5", whole, "($1236)", "1234.5", false},
         {"-1234.5", whole, "($1234)", "-1234.5", false},
+        {"1000", weight, "(1,000)", "1.000,000"},  // the look shows one kilogram, not a thousand
+        {"0.006", amount, "(6,00)", "0,01"},
+        {"12.346", point, "(12,346.0)", "12.3"},
     };
     for (const auto& [value, script, look, shown, isCertain] : cases) {
         PdfBuilder pdf =
