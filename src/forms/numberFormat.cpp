@@ -22,10 +22,10 @@ bool isDigit(char16_t c) {
 }
 
 // Reads a number that has only digits, at most one point or comma, and perhaps a minus in front. There is no
-// value for any other text.
+// value for any other text. Scripts may calculate "-0.00", which viewers write without its minus.
 std::optional<Number> readNumber(std::u16string_view text) {
-    const bool isNegative = text.starts_with(u'-');
-    text.remove_prefix(isNegative ? 1 : 0);
+    const bool isNegative = text.starts_with(u'-') && text.find_first_of(u"123456789") != text.npos;
+    text.remove_prefix(text.starts_with(u'-') ? 1 : 0);
     const std::size_t point = std::min(text.find_first_of(u".,"), text.size());
     const std::u16string_view decimals = text.substr(std::min(point + 1, text.size()));
     Number number{isNegative, std::u16string(text.substr(0, point)), std::u16string(decimals)};

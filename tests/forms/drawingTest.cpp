@@ -142,6 +142,7 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
         {"0.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "0,23"},
         {"12", "AFNumber_Format(2, 0, 0, 0, \"\\\\xa3\", true);", "£12.00"},
         {"12.251", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.25"},
+        {"-0.00", "AFNumber_Format(2, 0, 2, 0, \"\", true);", "0.00"},
         {"12.255", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.255", false},  // a half
         {"12.25499999999", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.25499999999", false},
         {"-12", "AFNumber_Format(2, 0, 1, 0, \"\", true);", "-12",
