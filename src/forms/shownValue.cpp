@@ -15,6 +15,7 @@
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/fields/signatureSearch.h"
+#include "pdfbase/object/documentEncoding.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/stream.h"
 
@@ -66,6 +67,24 @@ float usualWidth(const std::u16string& text) {
         width += c >= u'0' && c <= u'9' ? 0.55F : c >= u'A' ? 0.5F : 0.28F;
     }
     return width;
+}
+
+// The text of a string without what viewers don't show: its language, and bytes that stand for nothing, such
+// as a zero at the end.
+std::u16string readableText(const PDFString& string) {
+    std::string bytes(string.bytes());
+    if (bytes.starts_with("\xEF\xBB\xBF")) {
+        const UnicodeString text = UnicodeString::fromUTF8(bytes.substr(3));
+        return {text.getBuffer(), static_cast<std::size_t>(text.length())};
+    }
+    if (string.isPDFDocEncoding()) {
+        std::erase_if(bytes, [](char byte) {
+            return byte != '?' && CDocCode().getUnicode(static_cast<unsigned char>(byte)) == u'?';
+        });
+    }
+    PDFString readable{std::string_view(bytes)};
+    readable.treatUnicodeStr();
+    return readable.text();
 }
 
 PDFFilter filtersOf(const PDFStream& stream) {
@@ -228,7 +247,7 @@ ValueReader::ValueReader(PDFDocument& document)
 
 std::u16string ValueReader::readString(const PDFString& string) {
     textBytesLeft_ -= static_cast<std::int64_t>(string.bytes().size());
-    return textBytesLeft_ >= 0 ? string.text() : std::u16string();
+    return textBytesLeft_ >= 0 ? readableText(string) : std::u16string();
 }
 
 // Returns the text in a stream. It is empty when the stream can't be decoded.
