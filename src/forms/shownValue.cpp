@@ -405,10 +405,8 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
 }
 
 bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
-    const std::vector<std::u16string> values = textsIn(field.value());
-    const std::set<std::u16string> chosen(values.begin(), values.end());
+    std::vector<std::u16string> values = textsIn(field.value());
     const auto* const options = field.get<PDFObjectArray>("/Opt");
-    const std::u16string value = values.empty() ? std::u16string() : values.front();
     // The numbers of the chosen rows tell apart rows that have the same value.
     const auto* const numbers = field.get<PDFObjectArray>("/I");
     std::set<std::size_t> chosenRows;
@@ -418,6 +416,16 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
             chosenRows.insert(static_cast<std::size_t>(row->getInt()));
         }
     }
+    // Some programs store only these numbers.
+    for (const std::size_t row : field.value() ? std::set<std::size_t>() : chosenRows) {
+        if (options && row < options->elements.size()) {
+            const std::vector<std::u16string> option =
+                textsIn(followed(options->elements[row].get(), &document_));
+            values.push_back(option.empty() ? std::u16string() : option.front());
+        }
+    }
+    const std::set<std::u16string> chosen(values.begin(), values.end());
+    const std::u16string value = values.empty() ? std::u16string() : values.front();
     // The texts of the rows that have the value. When some of them are in `chosenRows`, only those count.
     std::set<std::u16string> texts;
     bool isNumbered = false;

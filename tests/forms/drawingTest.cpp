@@ -100,6 +100,8 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
         {"a list that names only its chosen rows", "/FT/Ch/V[(b)(c)]/Rect[20 50 180 120]", "bc"},
         {"the second of two choices with the same value",
          "/FT/Ch/Ff 131072/V(1)/I[1]/Opt[[(1)(Max)][(1)(Ann)]]", "Ann"},
+        {"a choice that is only the number of a row",
+         "/FT/Ch/Ff 131072/V null/I[1]/Opt[[(FR)(France)][(DE)(Germany)]]", "Germany"},
         {"a number", "/FT/Tx/V 12.5", "12.5"},
         {"a button to press", "/FT/Btn/Ff 65536/MK<</CA(Send)>>", "Send"},
     };
