@@ -49,6 +49,7 @@ DateParts partsOfDate(std::u16string_view text, std::u16string order) {
     constexpr std::u16string_view months = u"janfebmaraprmayjunjulaugsepoctnovdec";
     constexpr char16_t unknown = 0;
     DateParts parts;
+    std::u16string_view half;  // of the day
     const auto add = [&](char16_t part, int value) {
         const bool isNew = std::erase(order, part) > 0;
         parts.emplace_back(isNew ? part : unknown, value);
@@ -69,6 +70,8 @@ DateParts partsOfDate(std::u16string_view text, std::u16string order) {
         } else if (const std::size_t month = months.find(word.substr(0, 3));
                    word.size() >= 3 && month != months.npos && month % 3 == 0) {
             add(u'm', static_cast<int>(month / 3) + 1);
+        } else if (word == u"am" || word == u"pm") {
+            half = word;
         }
         at = std::max(end, at + 1);
     }
@@ -78,6 +81,10 @@ DateParts partsOfDate(std::u16string_view text, std::u16string order) {
             part = order.front();
             order.erase(0, order.size() > 1 ? 1 : 0);
         }
+    }
+    const auto hour = std::ranges::find(parts, u'z', &DateParts::value_type::first);
+    if (!half.empty() && hour != parts.end()) {
+        hour->second = hour->second % 12 + (half == u"pm" ? 12 : 0);
     }
     std::ranges::stable_sort(parts, {}, &DateParts::value_type::first);
     return parts;

@@ -181,6 +181,7 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
 TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     const std::string date = R"(AFDate_FormatEx\("mmm d, yyyy"\);)", special = R"(AFSpecial_Format\(2\);)",
                       own = R"(event.value = own\(event.value\);)",
+                      time = R"(AFDate_FormatEx\("mmm d, yyyy h:MM tt"\);)",
                       dayFirst = R"(AFDate_FormatEx\("dd/mm/yyyy"\);)",
                       amount = R"(AFNumber_Format\(2, 2, 0, 0, "", true\);)",
                       whole = R"(AFNumber_Format\(0, 0, 1, 0, "$", true\);)",
@@ -203,6 +204,8 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1/3/2026", date, "(Mar 1, 2026)", "1/3/2026"},
         {"3/1/2026", R"(AFDate_FormatEx\("dddd, mmmm d, yyyy"\);)", "(Sunday, March 1, 2026)",
          "Sunday, March 1, 2026"},
+        {"3/1/2026 2:30 pm", time, "(Mar 1, 2026 2:30 am)", "3/1/2026 2:30 pm"},
+        {"2026-03-01 14:30", time, "(Mar 1, 2026 2:30 pm)", "Mar 1, 2026 2:30 pm"},
         {"5551234567", special, "(\\(555\\) 123-4567)", "(555) 123-4567"},
         {"5551234568", special, "(\\(555\\) 123-4567)", "(555) 123-4568"},
         {"max", own, "<4D 41\t5\r\n8>", "MAX"},
