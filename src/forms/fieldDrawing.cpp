@@ -254,23 +254,23 @@ std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts
     std::vector<Drawing> drawings;
     std::set<const PDFDictionary*> visited;  // a widget may be listed twice
     ValueReader reader(document);
+    bool mayDraw = true;
     visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
         const PDFSmartPtr<PDFDictionary> widget(followed(element, &document));
         if (!widget || !showsValue(*widget, document) || !visited.insert(widget.get()).second) {
             return true;
         }
-        if (const std::optional<ShownValue> value = reader.read(*widget)) {
-            Drawing drawing{widget, *value, value->stays ? nullptr : &fonts.like(value->font)};
-            isCertain = isCertain && value->isCertain && drawing.isPossible();
-            if (drawing.isPossible()) {
-                drawings.push_back(std::move(drawing));
-            }
-        } else {
-            isCertain = false;
+        const std::optional<ShownValue> value = reader.read(*widget);
+        if (value) {
+            drawings.push_back({widget, *value, value->stays ? nullptr : &fonts.like(value->font)});
         }
-        return isCertain || uncertain == UncertainForm::DRAWN;
+        // A field that isn't drawn here still needs viewers to draw it, or they show an older value.
+        const bool isPossible = value && drawings.back().isPossible();
+        isCertain = isCertain && isPossible && value->isCertain;
+        mayDraw = isCertain || (isPossible && uncertain == UncertainForm::DRAWN);
+        return mayDraw;
     });
-    return isCertain || uncertain == UncertainForm::DRAWN ? std::optional(std::move(drawings)) : std::nullopt;
+    return mayDraw ? std::optional(std::move(drawings)) : std::nullopt;
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ PDFFORMS_EXPORT bool hasFields(PDF_Base::PDFDocument& document);
 // could be read there than its user meant.
 enum class UncertainForm {
     STAYS,  // nothing is drawn, and /NeedAppearances stays
-    DRAWN   // the uncertain values are drawn as they are stored
+    DRAWN   // the uncertain values are drawn as they are stored, unless one has a character that no font has
 };
 
 // When asksForDrawing() is true, draws the fields of the form, and removes /NeedAppearances. Fields whose

@@ -362,6 +362,16 @@ TEST(Drawing, MarksNoOptionWhenNobodyKnowsWhich) {
 
 // Some programs paint the mark of the chosen row in front of the text. The old mark must not stay when
 // another row is chosen.
+// A value that can't be drawn leaves the request in the form. Without it, viewers would show an older value.
+TEST(Drawing, LeavesFormsWithValuesThatNobodyCanDraw) {
+    for (const std::string& value :
+         {"(" + std::string(5'000'000, 'i') + ")", std::string("<FEFF00610378>")}) {
+        const OpenForm form(formWith("/FT/Tx/V" + value).build());
+        EXPECT_FALSE(drawFields(*form->getDoc(), UncertainForm::DRAWN));
+        EXPECT_TRUE(asksForDrawing(*form->getDoc()));
+    }
+}
+
 TEST(Drawing, MarksOnlyTheChosenRowsOfLists) {
     for (const auto& [rows, isCertain] : {std::pair("/Opt[(a)(b)]", true),
                                           {"/Opt[[(b)(one)][(b)(two)]]", false},
