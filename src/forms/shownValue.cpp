@@ -62,9 +62,15 @@ bool hasWordsFromTheRight(const UnicodeString& text) {
 
 // How wide a text of the size 1 is in a usual font.
 float usualWidth(const std::u16string& text) {
+    constexpr std::u16string_view narrow = u"Iijlftr", wide = u"MWmw";
     float width = 0;
     for (const char16_t c : text) {
-        width += c >= u'0' && c <= u'9' ? 0.55F : c >= u'A' ? 0.5F : 0.28F;
+        const bool isCapital = c <= u'Z' || (c >= u'\u00C0' && c <= u'\u00DE');
+        width += c >= u'0' && c <= u'9'                      ? 0.55F
+                 : c < u'A' || narrow.find(c) != narrow.npos ? 0.28F
+                 : wide.find(c) != wide.npos                 ? 0.83F
+                 : isCapital                                 ? 0.68F
+                                                             : 0.53F;
     }
     return width;
 }

@@ -257,7 +257,8 @@ TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
     } cases[] = {{"/F 31 0 R", "160 20", "00ff00"},
                  {"", "160 20", "ffffff"},
                  {"/F 31 0 R", "0 0", "ffffff"},
-                 {"/F 31 0 R", "-160 20", "ffffff"}};
+                 {"/F 31 0 R", "-160 20", "ffffff"},
+                 {"/F 31 0 R", "15 20", "ffffff"}};  // too narrow for the capital letter
     for (const auto& [font, size, color] : cases) {
         PdfBuilder pdf = formWith("/FT/Tx/V(Max)/AP<</N 30 0 R>>");
         pdf.objects[30] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 " + std::string(size) +
