@@ -280,9 +280,11 @@ bool asksForDrawing(PDFDocument& document) {
     return request && request->getValue();
 }
 
-bool hasFields(PDFDocument& document) {
+bool hasValues(PDFDocument& document) {
     const auto* const fields = entry<PDFObjectArray>(formOf(document), "/Fields", &document);
-    return fields && !fields->elements.empty();
+    return fields && !std::ranges::all_of(fields->elements, [&](const auto& field) {
+               return nameOf(followed<PDFDictionary>(field.get(), &document), "/FT", &document) == "/Sig";
+           });
 }
 
 bool drawFields(PDFDocument& document, UncertainForm uncertain) {

@@ -14,8 +14,8 @@ namespace PDF_Acroform {
 // signatures anew, and show nothing of them.
 PDFFORMS_EXPORT bool asksForDrawing(PDF_Base::PDFDocument& document);
 
-// Whether the document has a form with fields.
-PDFFORMS_EXPORT bool hasFields(PDF_Base::PDFDocument& document);
+// Whether the document has a form with fields that aren't for signatures.
+PDFFORMS_EXPORT bool hasValues(PDF_Base::PDFDocument& document);
 
 // What becomes of a form when it isn't certain how viewers show one of its values: another amount or mark
 // could be read there than its user meant.

@@ -35,7 +35,7 @@ void MergeState::append(const OpenInput& open, const std::string& password, cons
     inputs.reserve(inputs.size() + 1);
     selections.push_back(std::move(selection));
     inputs.push_back({source, document,
-                      !PDF_Acroform::hasFields(document->document()) ||
+                      !PDF_Acroform::hasValues(document->document()) ||
                           PDF_Acroform::asksForDrawing(document->document())});
 }
 

@@ -19,7 +19,7 @@ struct MergeState {
         std::shared_ptr<InputDocument> source;
         SharedDocument document;  // reads from `source`
         // Whether a request to draw all fields anew changes nothing here, because the form has it already, or
-        // there are no fields.
+        // there are no fields but those for signatures.
         bool maySeeRequest;
         bool hasStoredValues = false;  // whether values were drawn as they are stored, without their format
     };

@@ -400,6 +400,9 @@ TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
     uncertain.objects[80].replace(
         uncertain.objects[80].find("(text)"), 6,
         "(12.255)/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2,0,0,0,\"\",true\\))>>>>");
+    PdfBuilder contract = asking;  // with a field only for a signature
+    contract.objects[1] = formatted.objects[1];
+    contract.objects[80] = "<</T(a)/FT/Sig/Type/Annot/Subtype/Widget/F 4/Rect[0 0 90 20]>>";
     const std::string stored =
         "Input 2: Some fields show their values as they are stored, perhaps in another format.";
     const struct {
@@ -408,6 +411,7 @@ TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
     } cases[] = {{formatted.build(), asking.build(), "text", ""},
                  {formatted.build(), uncertain.build(), "12.255", stored},
                  {asking.build(), uncertain.build(), "12.255", "", true},
+                 {contract.build(), uncertain.build(), "12.255", "", true},
                  {textPages("A", 1).build(), uncertain.build(), "12.255", "", true}};
     for (const auto& [first, second, shown, warning, isAsking] : cases) {
         std::istringstream a(first), b(second);
