@@ -60,6 +60,16 @@ bool hasWordsFromTheRight(const UnicodeString& text) {
     return isFromTheRight && hasBlank;
 }
 
+// Whether the font has signs in the places of letters, such as ticks or the bars of a barcode. Another font
+// would show the letters.
+bool hasSignsForLetters(PDFDictionary* font, PDFDocument& document) {
+    constexpr std::int64_t symbolic = 1 << 2;
+    auto* const descriptor = entry<PDFDictionary>(font, "/FontDescriptor", &document);
+    // Many programs call their ordinary fonts symbolic, but these fonts tell which letters they show.
+    return (integerOf(descriptor, "/Flags", &document).value_or(0) & symbolic) != 0 &&
+           !font->getValueOf("/Encoding") && !font->getValueOf("/ToUnicode");
+}
+
 // How wide a text of the size 1 is in a usual font.
 float usualWidth(const std::u16string& text) {
     constexpr std::u16string_view narrow = u"Iijlftr", wide = u"MWmw";
@@ -310,7 +320,9 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     if (other && textsIn(other) != textsIn(field.value())) {
         shown.isCertain = false;
     }
-    if (!shown.stays && std::ranges::any_of(shown.texts, hasWordsFromTheRight)) {
+    const bool hasText = !std::ranges::all_of(shown.texts, &UnicodeString::isEmpty);
+    if (!shown.stays && ((hasText && hasSignsForLetters(shown.font, document_)) ||
+                         std::ranges::any_of(shown.texts, hasWordsFromTheRight))) {
         shown.isCertain = false;
     }
     if (!shown.isCertain && !isSeen(widget, document_)) {

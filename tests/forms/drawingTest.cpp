@@ -290,6 +290,17 @@ TEST(Drawing, LeavesFormsWithPicturesThatMayStandForAValue) {
 }
 
 // The widget has actions of its own, and the field above it has the script.
+// In a font like Wingdings, this letter is a tick.
+TEST(Drawing, LeavesFormsWhoseFontsHaveSignsForLetters) {
+    for (const std::string encoding : {"", "/Encoding/WinAnsiEncoding"}) {
+        PdfBuilder pdf = formWith("/FT/Tx/V(\374)/DA(/A 10 Tf 0 g)");
+        pdf.objects[20] =
+            "<</Type/Font/Subtype/TrueType/BaseFont/NobodyHasThis/FontDescriptor 21 0 R" + encoding + ">>";
+        pdf.objects[21] = "<</Type/FontDescriptor/FontName/NobodyHasThis/Flags 4>>";
+        EXPECT_EQ(asksForDrawing(*OpenForm(signedSeen(pdf.build()))->getDoc()), encoding.empty());
+    }
+}
+
 TEST(Drawing, FindsTheScriptOfTheFieldAbove) {
     PdfBuilder pdf = formWith("/Parent 11 0 R/AA<</Fo<</S/JavaScript/JS(more\\(\\))>>>>");
     pdf.objects[11] =
