@@ -289,7 +289,6 @@ TEST(Drawing, LeavesFormsWithPicturesThatMayStandForAValue) {
     }
 }
 
-// The widget has actions of its own, and the field above it has the script.
 // In a font like Wingdings, this letter is a tick.
 TEST(Drawing, LeavesFormsWhoseFontsHaveSignsForLetters) {
     for (const std::string encoding : {"", "/Encoding/WinAnsiEncoding"}) {
@@ -301,6 +300,7 @@ TEST(Drawing, LeavesFormsWhoseFontsHaveSignsForLetters) {
     }
 }
 
+// The widget has actions of its own, and the field above it has the script.
 TEST(Drawing, FindsTheScriptOfTheFieldAbove) {
     PdfBuilder pdf = formWith("/Parent 11 0 R/AA<</Fo<</S/JavaScript/JS(more\\(\\))>>>>");
     pdf.objects[11] =
