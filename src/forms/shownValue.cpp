@@ -509,8 +509,11 @@ bool ValueReader::readButton(const Field& field, ShownValue& shown) {
     if (!take(caption.size())) {
         return false;
     }
-    shown.stays = lookAt(field.look()).isWhole;
+    const Look& look = lookAt(field.look());
+    shown.stays = look.isWhole;
     if (field.has(PUSH_BUTTON)) {
+        // A drawing has only the caption.
+        shown.stays = shown.stays || look.hasPicture || look.hasForm;
         shown.alignment = 1;
         shown.texts = {shownText(caption)};
         return true;

@@ -37,6 +37,13 @@ PdfBuilder formWith(const std::string& field) {
     return pdf;
 }
 
+std::string greenDot() {
+    return streamObject(
+        "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8"
+        "/Filter/ASCIIHexDecode",
+        "00FF00>");
+}
+
 // The file with a red signature in the lower left corner.
 std::string signedSeen(const std::string& file, bool incremental = true) {
     const OpenForm form(file);
@@ -279,14 +286,21 @@ TEST(Drawing, LeavesFormsWithPicturesThatMayStandForAValue) {
         pdf.objects[30] =
             streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<</XObject<</X 31 0 R>>>>",
                          std::string("q 160 0 0 20 0 0 cm ") + (isPainted ? "/X Do" : "") + " Q");
-        pdf.objects[31] = streamObject(
-            "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8"
-            "/Filter/ASCIIHexDecode",
-            "00FF00>");
+        pdf.objects[31] = greenDot();
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(shownBy(file), std::vector<std::string>{"4711"});
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), isPainted);
     }
+}
+
+// The look has a font that its resources lack, so that some viewers don't show its caption.
+TEST(Drawing, KeepsThePicturesOfPushButtons) {
+    PdfBuilder pdf = formWith("/FT/Btn/Ff 65536/MK<</CA(Go)>>/AP<</N 30 0 R>>");
+    pdf.objects[30] =
+        streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<</XObject<</X 31 0 R>>>>",
+                     "q 160 0 0 20 0 0 cm /X Do Q BT /Helv 9 Tf (Go) Tj ET");
+    pdf.objects[31] = greenDot();
+    EXPECT_EQ(colorAt(picture(signedSeen(pdf.build()), 1), 170, 90), "00ff00");
 }
 
 // In a font like Wingdings, this letter is a tick.
