@@ -6,6 +6,7 @@
 
 #include "pdfbase/syntax/hexText.h"
 #include "pdfbase/syntax/tokens.h"
+#include "platform/textEncoding.h"
 
 namespace PDF_Acroform {
 
@@ -36,9 +37,7 @@ LookContent readLook(std::string_view operators) {
         }
         previous = token;
     }
-    for (const char c : text) {
-        content.text += static_cast<unsigned char>(c);
-    }
+    content.text = quillmark::decodeText(text, "windows-1252").value_or(std::u16string());
     content.isSeen = content.isSeen || !text.empty();
     return content;
 }

@@ -221,6 +221,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"", own, "()", ""},
         {"12", own, "($ 12)", "$ 12"},
         {"1234.5", own, "(1.234,50 EUR)", "1.234,50 EUR"},
+        {"\2405", own, "(\2005)", "€5"},
         {"12", own, "($ 12.5)", "12", false},
         {"12.4", own, "($ 12)", "12.4", false},
         {"12", own, "($ 112)", "12", false},
