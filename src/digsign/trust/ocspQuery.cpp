@@ -99,24 +99,21 @@ bool hasRunOut(const ASN1_GENERALIZEDTIME* nextUpdate) {
     return nextUpdate && (!end || *end < std::time(nullptr) - toleranceWithoutNonce);
 }
 
-// Whether the answer can't be used for this date. An answer that claims to be from the future isn't believed.
-// An answer that has run out can't tell what happened after it was made, so it counts only for earlier dates.
-bool isOfAnotherTime(const ASN1_GENERALIZEDTIME* thisUpdate, const ASN1_GENERALIZEDTIME* nextUpdate,
-                     std::optional<std::int64_t> date) {
-    const auto made = quillmark::secondsOfAsn1(thisUpdate);
-    return !made || *made > std::time(nullptr) + clockTolerance ||
-           (hasRunOut(nextUpdate) && !(date && *made >= *date));
-}
-
-// Whether the answer is new enough. Most public servers make their answers in advance. Such an answer has no
-// nonce, and large authorities use it for a week.
+// Whether the answer can be used for this date. An answer that claims to be from the future isn't believed.
+// An answer that has run out can't tell what happened after it was made, so it counts only for earlier dates,
+// or when the certificate was revoked for good. Most public servers make their answers in advance. Such an
+// answer has no nonce, and large authorities use it for a week.
 bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* thisUpdate,
-           ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date) {
+           ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date, bool isForGood) {
     constexpr int sameNonce = 1, otherNonce = 0;
     const int nonce = OCSP_check_nonce(request, answer);
-    return (nonce == sameNonce && !isOfAnotherTime(thisUpdate, nextUpdate, date)) ||
-           (nonce != otherNonce && OCSP_check_validity(thisUpdate, nextUpdate, toleranceWithoutNonce,
-                                                       nextUpdate ? 10 * day : day) == 1);
+    const auto made = quillmark::secondsOfAsn1(thisUpdate);
+    if (nonce == otherNonce || !made || *made > std::time(nullptr) + clockTolerance) {
+        return false;
+    }
+    return isForGood || (nonce == sameNonce && (!hasRunOut(nextUpdate) || (date && *made >= *date))) ||
+           OCSP_check_validity(thisUpdate, nextUpdate, toleranceWithoutNonce, nextUpdate ? 10 * day : day) ==
+               1;
 }
 
 std::optional<std::int64_t> dateIn(OCSP_SINGLERESP* answer, int extension) {
@@ -178,7 +175,10 @@ OcspReply askOcsp(const std::string& address, const X509& certificate, const X50
     int reason = -1;
     const int status =
         single ? OCSP_single_get0_status(single, &reason, &revoked, &thisUpdate, &nextUpdate) : -1;
-    if (status < 0 || !isNew(asked.get(), answer.get(), thisUpdate, nextUpdate, date)) {
+    // A certificate that is only on hold may be good again later.
+    const bool isForGood =
+        status == V_OCSP_CERTSTATUS_REVOKED && reason != OCSP_REVOKED_STATUS_CERTIFICATEHOLD;
+    if (status < 0 || !isNew(asked.get(), answer.get(), thisUpdate, nextUpdate, date, isForGood)) {
         return {};
     }
     if (hasRunOut(nextUpdate)) {

@@ -159,6 +159,7 @@ struct Responder {
     long madeBefore = 0;        // how many seconds old the data in the answer are
     long validFor = 24 * 3600;  // for how many seconds they are valid; 0 leaves nextUpdate out
     long revokedBefore = 0;     // how many seconds before that a certificate was revoked
+    int reason = OCSP_REVOKED_STATUS_UNSPECIFIED;
     const EVP_MD* digest = EVP_sha256();
     std::string replayed{};  // if not empty, this is sent in place of a new answer
     std::string last{};
@@ -182,7 +183,7 @@ struct Responder {
         const Time revoked(X509_gmtime_adj(nullptr, -madeBefore - revokedBefore));
         const Time next(validFor ? X509_gmtime_adj(nullptr, validFor - madeBefore) : nullptr);
         OCSP_basic_add1_status(basic.get(), OCSP_onereq_get0_id(OCSP_request_onereq_get0(parsed.get(), 0)),
-                               status, 0, revoked.get(), made.get(), next.get());
+                               status, reason, revoked.get(), made.get(), next.get());
         if (sendsNonce) {
             OCSP_copy_nonce(basic.get(), parsed.get());
         }
@@ -842,12 +843,21 @@ TEST(Revocation, AnswersWithoutNonceCountUntilTheirEnd) {
 }
 
 // A responder may answer from an old list. Its answer is new, but lacks what was revoked since the list was
-// made.
+// made. Certificates that were revoked before that stay so, unless they were only on hold.
 TEST(Revocation, AnswersMustNotBeOutdated) {
     Responder responder;
     responder.madeBefore = 30 * 24 * 3600;
     const TestIdentity identity = issueWith({responder.access()});
     EXPECT_EQ(check(identity), notChecked);
+    responder.status = V_OCSP_CERTSTATUS_REVOKED;
+    for (const bool sendsNonce : {false, true}) {
+        responder.sendsNonce = sendsNonce;
+        responder.reason = OCSP_REVOKED_STATUS_CERTIFICATEHOLD;
+        EXPECT_EQ(check(identity), notChecked);
+        responder.reason = OCSP_REVOKED_STATUS_KEYCOMPROMISE;
+        EXPECT_EQ(check(identity), revokedByOcsp);
+    }
+    responder.status = V_OCSP_CERTSTATUS_GOOD;
     // The old list was made after this date, so it has all revocations until then.
     EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), goodByOcsp);
     responder.validFor = 0;
