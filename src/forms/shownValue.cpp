@@ -547,7 +547,9 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
     if (!named && !looks.empty() && look == looks.end()) {
         state = "/Off";  // the value is that of another button
     }
-    const bool isOn = state != "/Off" && state != "/";
+    // Some programs give the chosen state an empty name.
+    const bool hasMark = state != "/" || (look != looks.end() && look->second->isSeen);
+    const bool isOn = state != "/Off" && hasMark;
     const auto other = std::ranges::find_if(looks, [](const auto& each) { return each.first != "/Off"; });
     shown.hasFewStates = states && !areMany;
     shown.isChosen = {isOn};

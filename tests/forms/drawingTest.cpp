@@ -339,6 +339,8 @@ TEST(Drawing, KeepsButtonsMarked) {
         {"a state without its look", "/FT/Btn/V/On/AS/On/AP<</N<</On<<>>>>>>" + frame, "0000ff"},
         {"another radio button is chosen", "/FT/Btn/Ff 32768/V/Other/AS/Off" + frame, "00ff00"},
         {"a look that stays", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R>>>>" + frame, "ff0000"},
+        {"a state with an empty name", "/FT/Btn/Ff 32768/V/ /AS/ /AP<</N<</Off 33 0 R/ 30 0 R>>>>" + frame,
+         "ff0000"},
         {"looks in an object of their own", "/FT/Btn/V/On/AS/On/AP<</N 34 0 R>>" + frame, "ff0000"},
         {"a look without its font", "/FT/Btn/V/On/AS/On/AP<</N<</On 31 0 R/Off 30 0 R>>>>" + frame, "0000ff"},
         {"a look without a size", "/FT/Btn/V/On/AS/On/AP<</N<</On 32 0 R>>>>" + frame, "0000ff"},
