@@ -547,9 +547,8 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
     if (!named && !looks.empty() && look == looks.end()) {
         state = "/Off";  // the value is that of another button
     }
-    // Some programs give the chosen state an empty name.
-    const bool hasMark = state != "/" || (look != looks.end() && look->second->isSeen);
-    const bool isOn = state != "/Off" && hasMark;
+    // Some programs give the chosen state an empty name. Without looks, this name chooses nothing.
+    const bool isOn = state != "/Off" && (state != "/" || !looks.empty());
     const auto other = std::ranges::find_if(looks, [](const auto& each) { return each.first != "/Off"; });
     shown.hasFewStates = states && !areMany;
     shown.isChosen = {isOn};

@@ -351,6 +351,7 @@ TEST(Drawing, KeepsButtonsMarked) {
          "/FT/Btn/V/Yes/AP<</N<</On 30 0 R/Off 33 0 R>>>>" + frame, "ffffff", "/AS/Yes"},
         {"the other option is chosen, too", option, "", "/AS/Yes", false},
         {"a state that has no look", "/FT/Btn/V/Yes/AS/Yes/AP<</N<</On 30 0 R>>>>" + frame, "", "", false},
+        {"an empty state that has no look", "/FT/Btn/V/ /AS/ /AP<</N<</On 30 0 R>>>>" + frame, "", "", false},
         {"one of several options, nobody knows which", "/FT/Btn/Ff 32768/V/On" + frame, "", "", false},
         {"two options without looks are chosen", "/FT/Btn/V/On/AS/On" + frame, "", "/AS/Yes", false},
         {"one look for all states, which lacks its font", "/FT/Btn/V/On/AS/On/AP<</N 31 0 R>>" + frame, "",
