@@ -103,6 +103,13 @@ std::u16string readableText(const PDFString& string) {
     return readable.text();
 }
 
+// Whether every viewer shows the characters of a look's font. Some show no marks of ZapfDingbats when the
+// font names an encoding, because such an encoding has only letters.
+bool isShownEverywhere(PDFDictionary* font, PDFDocument& document) {
+    return font &&
+           (nameOf(font, "/BaseFont", &document) != "/ZapfDingbats" || !nameOf(font, "/Encoding", &document));
+}
+
 PDFFilter filtersOf(const PDFStream& stream) {
     PDFFilter filters;
     if (!stream.isDecodedStream()) {
@@ -348,7 +355,7 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
         const std::vector<float> box = fewNumbers(stream->getParam(), "/BBox", &document_);
         look.isWhole = box.size() == 4 && box[0] < box[2] && box[1] < box[3] &&
                        std::ranges::all_of(content.fonts, [&](const std::string& name) {
-                           return entry<PDFDictionary>(fonts, name, &document_) != nullptr;
+                           return isShownEverywhere(entry<PDFDictionary>(fonts, name, &document_), document_);
                        });
         look.isSeen = content.isSeen || !operators;
         look.text = content.text;

@@ -343,6 +343,7 @@ TEST(Drawing, KeepsButtonsMarked) {
          "ff0000"},
         {"looks in an object of their own", "/FT/Btn/V/On/AS/On/AP<</N 34 0 R>>" + frame, "ff0000"},
         {"a look without its font", "/FT/Btn/V/On/AS/On/AP<</N<</On 31 0 R/Off 30 0 R>>>>" + frame, "0000ff"},
+        {"a mark in the encoding of letters", "/FT/Btn/V/On/AS/On/AP<</N<</On 35 0 R>>>>" + frame, "0000ff"},
         {"a look without a size", "/FT/Btn/V/On/AS/On/AP<</N<</On 32 0 R>>>>" + frame, "0000ff"},
         {"a look that paints nothing", "/FT/Btn/V/On/AS/On/AP<</N<</On 33 0 R>>>>" + frame, "0000ff"},
         {"only the value names the state", option, "ff0000"},
@@ -369,6 +370,11 @@ TEST(Drawing, KeepsButtonsMarked) {
         pdf.objects[32] = streamObject(form, red);
         pdf.objects[33] = streamObject(form + "/BBox[0 0 20 20]", "q Q");
         pdf.objects[34] = "<</On 30 0 R>>";
+        pdf.objects[35] =
+            streamObject(form +
+                             "/BBox[0 0 20 20]/Resources<</Font<</ZaDb<</Type/Font/Subtype/Type1"
+                             "/BaseFont/ZapfDingbats/Encoding/WinAnsiEncoding>>>>>>",
+                         "BT /ZaDb 9 Tf (4) Tj ET");
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << what;
         if (isCertain) {
