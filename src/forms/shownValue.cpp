@@ -89,10 +89,6 @@ float usualWidth(const std::u16string& text) {
 // as a zero at the end.
 std::u16string readableText(const PDFString& string) {
     std::string bytes(string.bytes());
-    if (bytes.starts_with("\xEF\xBB\xBF")) {
-        const UnicodeString text = UnicodeString::fromUTF8(bytes.substr(3));
-        return {text.getBuffer(), static_cast<std::size_t>(text.length())};
-    }
     if (string.isPDFDocEncoding()) {
         std::erase_if(bytes, [](char byte) {
             return byte != '?' && CDocCode().getUnicode(static_cast<unsigned char>(byte)) == u'?';

@@ -8,6 +8,7 @@
 #include "pdfbase/object/originObject.h"
 #include "pdfbase/object/uriText.h"
 #include "pdfbase/syntax/hexText.h"
+#include "platform/textEncoding.h"
 
 namespace PDF_Base {
 
@@ -15,6 +16,7 @@ namespace {
 
 constexpr std::string_view bigEndianMark = "\xFE\xFF";
 constexpr std::string_view littleEndianMark = "\xFF\xFE";
+constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";  // since PDF 2.0
 constexpr bool machineIsBigEndian = std::endian::native == std::endian::big;
 constexpr std::string_view spareZeros("\0\0\0", 3);
 
@@ -115,6 +117,10 @@ void PDFString::setHexStr(const char* digits, int count) {
                           true));
 }
 
+bool PDFString::isPDFDocEncoding() const {
+    return !isPDFUnicodeEncoding() && !bytes().starts_with(utf8Mark);
+}
+
 bool PDFString::isPDFUnicodeEncoding() const {
     return bytes().starts_with(bigEndianMark) || bytes().starts_with(littleEndianMark);
 }
@@ -126,11 +132,15 @@ std::u16string PDFString::text() const {
 }
 
 const char16_t* PDFString::convertTo(bool bigEndian) const {
-    if (isPDFDocEncoding()) {
-        const CDocCode encoding;
+    if (!isPDFUnicodeEncoding()) {
         std::u16string units(1, u'\uFEFF');
-        for (char byte : bytes()) {
-            units += encoding.getUnicode(static_cast<unsigned char>(byte));
+        if (isPDFDocEncoding()) {
+            const CDocCode encoding;
+            for (char byte : bytes()) {
+                units += encoding.getUnicode(static_cast<unsigned char>(byte));
+            }
+        } else {
+            units += quillmark::decodeText(bytes().substr(utf8Mark.size()), "UTF-8").value();
         }
         fill(unitBytes(units.data(), static_cast<long>(units.size())));
     }
@@ -155,7 +165,7 @@ const char16_t* PDFString::getLittleEndianUniStr() const {
 }
 
 void PDFString::treatUnicodeStr() {
-    if (isPDFDocEncoding()) {
+    if (!isPDFUnicodeEncoding()) {
         return;
     }
     const std::string_view content = bytes();

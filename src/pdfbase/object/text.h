@@ -45,8 +45,9 @@ public:
     long getLenth() const { return static_cast<long>(bytes().size()); }
     std::string_view bytes() const;
 
-    bool isPDFDocEncoding() const { return !isPDFUnicodeEncoding(); }
-    bool isPDFUnicodeEncoding() const;
+    // Both are false for UTF-8, which has a byte-order mark, too.
+    bool isPDFDocEncoding() const;
+    bool isPDFUnicodeEncoding() const;  // UTF-16
 
     // Returns the text without a byte-order mark, whichever encoding the string has. The string doesn't
     // change.
@@ -59,7 +60,7 @@ public:
     const char16_t* getBigEndianUniStr() const;
     const char16_t* getLittleEndianUniStr() const;
 
-    // Removes language escape sequences (ESC ... ESC) from a Unicode string.
+    // Removes language escape sequences (ESC ... ESC) from a string in UTF-16.
     void treatUnicodeStr();
 
     // URIEncodeToCode() converts percent-escaped UTF-8 to the narrow encoding of the interfaces, and

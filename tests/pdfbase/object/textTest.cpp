@@ -27,6 +27,7 @@ TEST(Text, StoresUnicodeWithItsMark) {
     EXPECT_EQ(PDFString("\xFE\xFF\0A\x30"s).text(), u"A");  // half a character at the end is left out
     EXPECT_EQ(PDFString().getString(), nullptr);
     EXPECT_EQ(PDFString().text(), u"");
+    EXPECT_EQ(PDFString("\xEF\xBB\xBF\xC3\xB6").text(), u"ö");
 }
 
 TEST(Text, WidensTheDocumentEncoding) {
