@@ -16,7 +16,6 @@ namespace {
 
 constexpr std::string_view bigEndianMark = "\xFE\xFF";
 constexpr std::string_view littleEndianMark = "\xFF\xFE";
-constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";  // since PDF 2.0
 constexpr bool machineIsBigEndian = std::endian::native == std::endian::big;
 constexpr std::string_view spareZeros("\0\0\0", 3);
 
@@ -117,10 +116,6 @@ void PDFString::setHexStr(const char* digits, int count) {
                           true));
 }
 
-bool PDFString::isPDFDocEncoding() const {
-    return !isPDFUnicodeEncoding() && !bytes().starts_with(utf8Mark);
-}
-
 bool PDFString::isPDFUnicodeEncoding() const {
     return bytes().starts_with(bigEndianMark) || bytes().starts_with(littleEndianMark);
 }
@@ -140,7 +135,7 @@ const char16_t* PDFString::convertTo(bool bigEndian) const {
                 units += encoding.getUnicode(static_cast<unsigned char>(byte));
             }
         } else {
-            units += quillmark::decodeText(bytes().substr(utf8Mark.size()), "UTF-8").value();
+            units += quillmark::decodeText(bytes().substr(utf8Mark_.size()), "UTF-8").value();
         }
         fill(unitBytes(units.data(), static_cast<long>(units.size())));
     }

@@ -46,7 +46,7 @@ public:
     std::string_view bytes() const;
 
     // Both are false for UTF-8, which has a byte-order mark, too.
-    bool isPDFDocEncoding() const;
+    bool isPDFDocEncoding() const { return !isPDFUnicodeEncoding() && !bytes().starts_with(utf8Mark_); }
     bool isPDFUnicodeEncoding() const;  // UTF-16
 
     // Returns the text without a byte-order mark, whichever encoding the string has. The string doesn't
@@ -86,6 +86,7 @@ private:
     void fill(std::string&& content) const;
     const char16_t* convertTo(bool bigEndian) const;
 
+    static constexpr std::string_view utf8Mark_ = "\xEF\xBB\xBF";  // since PDF 2.0
     bool writeAsStored_ = false;
     bool noEdit_ = false;
     bool hex_ = false;
