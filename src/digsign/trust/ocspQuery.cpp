@@ -99,19 +99,22 @@ bool hasRunOut(const ASN1_GENERALIZEDTIME* nextUpdate) {
     return nextUpdate && (!end || *end < std::time(nullptr) - toleranceWithoutNonce);
 }
 
-// Whether the answer can be used for this date. An answer that claims to be from the future isn't believed.
-// An answer that has run out can't tell what happened after it was made, so it counts only for earlier dates,
-// or when the certificate was revoked for good. Most public servers make their answers in advance. Such an
-// answer has no nonce, and large authorities use it for a week.
-bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* thisUpdate,
-           ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date, bool isForGood) {
-    constexpr int sameNonce = 1, otherNonce = 0;
-    const int nonce = OCSP_check_nonce(request, answer);
+// Whether the answer can be to this request. An answer that claims to be from the future isn't believed.
+bool isPossible(OCSP_REQUEST* request, OCSP_BASICRESP* answer, const ASN1_GENERALIZEDTIME* thisUpdate) {
+    constexpr int otherNonce = 0;
     const auto made = quillmark::secondsOfAsn1(thisUpdate);
-    if (nonce == otherNonce || !made || *made > std::time(nullptr) + clockTolerance) {
-        return false;
-    }
-    return isForGood || (nonce == sameNonce && (!hasRunOut(nextUpdate) || (date && *made >= *date))) ||
+    return OCSP_check_nonce(request, answer) != otherNonce && made &&
+           *made <= std::time(nullptr) + clockTolerance;
+}
+
+// Whether a possible answer is new enough for this date. An answer that has run out can't tell what happened
+// after it was made, so it counts only for earlier dates. Most public servers make their answers in advance.
+// Such an answer has no nonce, and large authorities use it for a week.
+bool isNew(OCSP_REQUEST* request, OCSP_BASICRESP* answer, ASN1_GENERALIZEDTIME* thisUpdate,
+           ASN1_GENERALIZEDTIME* nextUpdate, std::optional<std::int64_t> date) {
+    constexpr int sameNonce = 1;
+    return (OCSP_check_nonce(request, answer) == sameNonce &&
+            (!hasRunOut(nextUpdate) || (date && quillmark::secondsOfAsn1(thisUpdate) >= date))) ||
            OCSP_check_validity(thisUpdate, nextUpdate, toleranceWithoutNonce, nextUpdate ? 10 * day : day) ==
                1;
 }
@@ -175,20 +178,26 @@ OcspReply askOcsp(const std::string& address, const X509& certificate, const X50
     int reason = -1;
     const int status =
         single ? OCSP_single_get0_status(single, &reason, &revoked, &thisUpdate, &nextUpdate) : -1;
-    // A certificate that is only on hold may be good again later.
-    const bool isForGood =
-        status == V_OCSP_CERTSTATUS_REVOKED && reason != OCSP_REVOKED_STATUS_CERTIFICATEHOLD;
-    if (status < 0 || !isNew(asked.get(), answer.get(), thisUpdate, nextUpdate, date, isForGood)) {
+    if (status < 0 || !isPossible(asked.get(), answer.get(), thisUpdate)) {
         return {};
     }
-    if (hasRunOut(nextUpdate)) {
+    const bool isRevoked =
+        status == V_OCSP_CERTSTATUS_REVOKED && Revocation{.since = quillmark::secondsOfAsn1(revoked),
+                                                          .invalid = dateIn(single, NID_invalidity_date),
+                                                          .reason = reason}
+                                                   .countsAt(time);
+    // An old answer still counts when it revokes the certificate for this date. But a certificate that was
+    // only on hold may be good again, and a later revocation may have got an earlier date since.
+    const bool isForGood = isRevoked && reason != OCSP_REVOKED_STATUS_CERTIFICATEHOLD;
+    const bool isCurrent = isNew(asked.get(), answer.get(), thisUpdate, nextUpdate, date);
+    if (!isCurrent && !isForGood) {
+        return {};
+    }
+    if (!isCurrent || hasRunOut(nextUpdate)) {
         result.madeLongAgo = quillmark::secondsOfAsn1(thisUpdate);
     }
     if (status == V_OCSP_CERTSTATUS_REVOKED) {
-        const Revocation revocation{.since = quillmark::secondsOfAsn1(revoked),
-                                    .invalid = dateIn(single, NID_invalidity_date),
-                                    .reason = reason};
-        result.answer = revocation.countsAt(time) ? OcspAnswer::revokedOrUnknown : OcspAnswer::good;
+        result.answer = isRevoked ? OcspAnswer::revokedOrUnknown : OcspAnswer::good;
         return result;
     }
     const bool isForgotten =

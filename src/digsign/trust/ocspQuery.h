@@ -16,8 +16,8 @@ enum class OcspAnswer { none, good, revokedOrUnknown };
 
 struct OcspReply {
     OcspAnswer answer = OcspAnswer::none;
-    // Only for an answer that has run out, and so tells only what was revoked some time ago: the time when it
-    // was made. Such an answer is given only for a time before that.
+    // Only for an old answer, which tells only what was revoked some time ago: the time when it was made.
+    // Such an answer is given only for a time before that, or when it revokes the certificate.
     std::optional<std::int64_t> madeLongAgo = {};
     // The certificate of the responder that signed the answer; null when the issuer itself signed it.
     quillmark::X509Owner responder = nullptr;

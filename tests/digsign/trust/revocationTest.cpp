@@ -901,6 +901,36 @@ TEST(Revocation, AnswersMustNotBeOutdated) {
     }
 }
 
+// Somebody may send an old answer again. The authority may have changed the revocation since.
+TEST(Revocation, OldRevocationsMayHaveChanged) {
+    Responder responder;
+    responder.status = V_OCSP_CERTSTATUS_REVOKED;
+    responder.sendsNonce = false;
+    responder.madeBefore = 30 * 24 * 3600;
+    ListServer server;
+    const TestIdentity identity = issueWith({responder.access(), lists(server.point())});
+    const std::string none, empty = caList({}), full = caList({{&identity, "250101000000Z"}});
+    constexpr long afterDate = 0, beforeDate = 10L * 365 * 24 * 3600;
+    const struct {
+        const char* what;
+        long revokedBefore;
+        const std::string& list;
+        Verdict verdict;
+    } cases[] = {{"now with an earlier date", afterDate, full, revokedByList},
+                 {"perhaps with an earlier date", afterDate, none, notChecked},
+                 {"no longer revoked", beforeDate, empty, goodByList},
+                 {"no newer list", beforeDate, none, revokedByOcsp}};
+    for (const long validFor : {0, 24 * 3600}) {
+        responder.validFor = validFor;
+        for (const auto& test : cases) {
+            responder.revokedBefore = test.revokedBefore;
+            server.content = {.body = test.list};
+            EXPECT_EQ(check(identity, {.date = "20250601000000Z"}), test.verdict)
+                << test.what << " " << validFor;
+        }
+    }
+}
+
 TEST(Revocation, AnswersMustProveSomething) {
     Responder responder;
     const TestIdentity identity = issueWith({responder.access()});
