@@ -193,9 +193,8 @@ OcspReply askOcsp(const std::string& address, const X509& certificate, const X50
     if (!isCurrent && !isForGood) {
         return {};
     }
-    if (!isCurrent || hasRunOut(nextUpdate)) {
-        result.madeLongAgo = quillmark::secondsOfAsn1(thisUpdate);
-    }
+    result.made = quillmark::secondsOfAsn1(thisUpdate);
+    result.isOld = !isCurrent || hasRunOut(nextUpdate);
     if (status == V_OCSP_CERTSTATUS_REVOKED) {
         result.answer = isRevoked ? OcspAnswer::revokedOrUnknown : OcspAnswer::good;
         return result;

@@ -16,9 +16,10 @@ enum class OcspAnswer { none, good, revokedOrUnknown };
 
 struct OcspReply {
     OcspAnswer answer = OcspAnswer::none;
-    // Only for an old answer, which tells only what was revoked some time ago: the time when it was made.
-    // Such an answer is given only for a time before that, or when it revokes the certificate.
-    std::optional<std::int64_t> madeLongAgo = {};
+    std::optional<std::int64_t> made = {};
+    // An old answer tells only what was revoked some time ago. It is given only for a time before it was
+    // made, or when it revokes the certificate.
+    bool isOld = false;
     // The certificate of the responder that signed the answer; null when the issuer itself signed it.
     quillmark::X509Owner responder = nullptr;
 };

@@ -231,15 +231,16 @@ bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* di
     OcspAnswer old = OcspAnswer::none;
     std::optional<std::int64_t> revokedByThen;
     for (std::size_t index = 0; hasIssuer && index < responders.addresses.size(); ++index) {
-        const auto [answer, madeLongAgo, deputy] =
+        const auto [answer, made, isOld, deputy] =
             askOcsp(responders.addresses[index], *certificate, *signer, ocspNoNonce == 0, time);
         if (answer != OcspAnswer::none && (!deputy || known.trust(*deputy, answer, lists))) {
-            if (!madeLongAgo) {
+            // An earlier responder may know of a revocation since this answer was made.
+            if (!isOld && (answer != OcspAnswer::good || made >= revokedByThen)) {
                 return decide(answer);
             }
             old = std::max(old, answer);
             if (answer == OcspAnswer::revokedOrUnknown) {
-                revokedByThen = std::max(revokedByThen, madeLongAgo);
+                revokedByThen = std::max(revokedByThen, made);
             }
         }
     }

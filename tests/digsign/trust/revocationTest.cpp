@@ -931,6 +931,23 @@ TEST(Revocation, OldRevocationsMayHaveChanged) {
     }
 }
 
+// A certificate may name several responders. One of them may have older data than another.
+TEST(Revocation, RespondersMayDisagree) {
+    constexpr long day = 24 * 3600;
+    Responder first, second;
+    first.status = V_OCSP_CERTSTATUS_REVOKED;
+    first.madeBefore = 3 * day;  // this answer has run out
+    second.sendsNonce = false;
+    second.validFor = 7 * day;
+    const TestIdentity identity =
+        issueWith({{"authorityInfoAccess", "OCSP;URI:" + first.server.address("/ocsp") +
+                                               ",OCSP;URI:" + second.server.address("/ocsp")}});
+    for (const auto& [madeBefore, verdict] : {std::pair(5 * day, revokedByOcsp), {day, goodByOcsp}}) {
+        second.madeBefore = madeBefore;
+        EXPECT_EQ(check(identity), verdict) << madeBefore;
+    }
+}
+
 TEST(Revocation, AnswersMustProveSomething) {
     Responder responder;
     const TestIdentity identity = issueWith({responder.access()});
