@@ -63,8 +63,9 @@ std::string SharedEffort::ask(const std::string& address, quillmark::HttpLimits 
     le::Bytes answer;
     const int result = exchange(limits, answer);
     if (answer.empty()) {
-        const bool tookLong =
-            std::chrono::steady_clock::now() - start >= std::min(most, serverLimits().list.connect);
+        // Rounded up, because curl may end the wait for a connection a part of a millisecond early.
+        const auto taken = std::chrono::ceil<milliseconds>(std::chrono::steady_clock::now() - start);
+        const bool tookLong = taken >= std::min(most, serverLimits().list.connect);
         useless.insert(tookLong && result == le::noConnection ? server : address);
         if (tookLong) {
             slow.insert(server);
