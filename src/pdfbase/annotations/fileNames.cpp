@@ -35,7 +35,7 @@ std::string given(const OLFileSpecTD& names, const FileForm& form) {
 }  // namespace
 
 std::string narrowText(const PDFString& string) {
-    if (!string.isPDFUnicodeEncoding()) {
+    if (string.isPDFDocEncoding()) {
         return std::string(string.bytes());
     }
     return quillmark::encodeText(string.text(), quillmark::narrowEncoding()).value_or(std::string());

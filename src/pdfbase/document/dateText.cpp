@@ -6,7 +6,7 @@ namespace PDF_Base {
 
 std::string dateIn(const PDFString& string) {
     std::string text(string.bytes());
-    if (string.isPDFUnicodeEncoding()) {
+    if (!string.isPDFDocEncoding()) {
         const std::u16string units = string.text();
         text.assign(units.size(), '?');
         std::transform(units.begin(), units.end(), text.begin(),

@@ -52,6 +52,8 @@ TEST(LinkTarget, FileNamesBeyondAsciiAreUtf16) {
     LinkTarget target{readTarget(*link, document).action, {}};
     EXPECT_EQ(target.action.fileSpec.fileName, "\x82\xA0");  // the name in /UF, not the one in /F
     EXPECT_EQ(target.action.fileSpec.unixName, "\x82\xA0");  // the bytes of /Unix, which aren't UTF-16
+    const auto inUtf8 = dictionaryOf("<</A<</S/Launch/F<</UF<EFBBBFE38182>>>>>>>");
+    EXPECT_EQ(readTarget(*inUtf8, document).action.fileSpec.fileName, "\x82\xA0");
 
     target.action.fileSpec.fileName = "\x82\xA2.pdf";
     writeTarget(*link, document, target, true);
