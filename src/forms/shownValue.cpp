@@ -350,6 +350,7 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
         auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
         const std::vector<float> box = fewNumbers(stream->getParam(), "/BBox", &document_);
         look.isWhole = box.size() == 4 && box[0] < box[2] && box[1] < box[3] &&
+                       (content.text.empty() || content.textSize != 0) &&
                        std::ranges::all_of(content.fonts, [&](const std::string& name) {
                            return isShownEverywhere(entry<PDFDictionary>(fonts, name, &document_), document_);
                        });

@@ -65,8 +65,9 @@ private:
 
     // What a viewer shows that draws a widget's look as it is.
     struct Look {
-        // Whether the look has a size and all its fonts. Otherwise some viewers show nothing, or no text. A
-        // size below 0 counts as none, because the text then lies beside the box.
+        // Whether the look has a size and all its fonts, and its text has a size, too. Otherwise some viewers
+        // show nothing, or no text. A look's size below 0 counts as none, because the text then lies beside
+        // the box.
         bool isWhole = false;
         bool isSeen = false;      // whether it paints anything
         std::u16string text;      // empty when the look is very long

@@ -258,20 +258,23 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
 }
 
 // Some viewers show no text when its font is missing in the resources of the look. No viewer shows a look
-// that has no size.
+// that has no size, or a text without one.
 TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
     const struct {
-        const char *font, *size, *color;
+        const char *font, *size, *color, *textStyle = "/F 9 Tf";
     } cases[] = {{"/F 31 0 R", "160 20", "00ff00"},
                  {"", "160 20", "ffffff"},
                  {"/F 31 0 R", "0 0", "ffffff"},
                  {"/F 31 0 R", "-160 20", "ffffff"},
-                 {"/F 31 0 R", "15 20", "ffffff"}};  // too narrow for the capital letter
-    for (const auto& [font, size, color] : cases) {
+                 {"/F 31 0 R", "15 20", "ffffff"},  // too narrow for the capital letter
+                 {"/F 31 0 R", "160 20", "ffffff", "/F 0 Tf"},
+                 {"/F 31 0 R", "160 20", "ffffff", ""}};
+    for (const auto& [font, size, color, textStyle] : cases) {
         PdfBuilder pdf = formWith("/FT/Tx/V(Max)/AP<</N 30 0 R>>");
-        pdf.objects[30] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 " + std::string(size) +
-                                           "]/Resources<</Font<<" + font + ">>>>",
-                                       "0 1 0 rg 0 0 160 20 re f BT 0 g /F 9 Tf 3 3 Td (Max) Tj ET");
+        pdf.objects[30] =
+            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 " + std::string(size) + "]/Resources<</Font<<" +
+                             font + ">>>>",
+                         "0 1 0 rg 0 0 160 20 re f BT 0 g " + std::string(textStyle) + " 3 3 Td (Max) Tj ET");
         pdf.objects[31] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>";
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(shownBy(file), std::vector<std::string>{"Max"});
