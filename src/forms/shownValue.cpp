@@ -106,6 +106,19 @@ bool isShownEverywhere(PDFDictionary* font, PDFDocument& document) {
            (nameOf(font, "/BaseFont", &document) != "/ZapfDingbats" || !nameOf(font, "/Encoding", &document));
 }
 
+// The last character that the font certainly shows for its byte in windows-1252.
+char16_t lastCertainCharacter(PDFDictionary* font, PDFDocument& document) {
+    constexpr char16_t none = 0, ofAscii = u'~', ofLatin = u'\u00FF', ofAll = u'\uFFFF';
+    if (nameOf(font, "/Subtype", &document) == "/Type0") {
+        return none;
+    }
+    auto* const encoding = entry<PDFDictionary>(font, "/Encoding", &document);
+    const std::optional<std::string> name =
+        encoding ? nameOf(encoding, "/BaseEncoding", &document) : nameOf(font, "/Encoding", &document);
+    // Viewers write text into forms in PDFDocEncoding, which they describe without a name.
+    return name == "/WinAnsiEncoding" ? ofAll : encoding && !name ? ofLatin : ofAscii;
+}
+
 PDFFilter filtersOf(const PDFStream& stream) {
     PDFFilter filters;
     if (!stream.isDecodedStream()) {
@@ -356,6 +369,13 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
                        });
         look.isSeen = content.isSeen || !operators;
         look.text = content.text;
+        char16_t last = u'\uFFFF';
+        for (const std::string& name : content.fonts) {
+            last = std::min(last,
+                            lastCertainCharacter(entry<PDFDictionary>(fonts, name, &document_), document_));
+        }
+        std::ranges::replace_if(
+            look.text, [last](char16_t c) { return c > last; }, u'\uFFFD');
         if (look.isWhole) {
             look.textWidth = usualWidth(content.text) * content.textSize / (box[2] - box[0]);
         }

@@ -69,8 +69,9 @@ private:
         // show nothing, or no text. A look's size below 0 counts as none, because the text then lies beside
         // the box.
         bool isWhole = false;
-        bool isSeen = false;      // whether it paints anything
-        std::u16string text;      // empty when the look is very long
+        bool isSeen = false;  // whether it paints anything
+        // Empty when the look is very long. U+FFFD stands for characters that its fonts may show differently.
+        std::u16string text;
         float textWidth = 0;      // how wide the text is, compared with the look
         bool hasPicture = false;  // whether it paints images
         bool hasForm = false;     // whether it paints form XObjects, which may have more text

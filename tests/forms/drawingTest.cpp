@@ -282,6 +282,31 @@ TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
     }
 }
 
+// Some programs write the bytes of windows-1252 into a look, though its font has other characters there.
+TEST(Drawing, ReplacesLooksWhoseFontHasOtherCharacters) {
+    const struct {
+        const char *font, *value;
+        bool stays = false;
+    } cases[] = {{"/Type1/Encoding/WinAnsiEncoding", "M\374ller", true},
+                 {"/Type1/Encoding<</Differences[252/udieresis]>>", "M\374ller", true},
+                 {"/Type1", "Max", true},
+                 {"/Type1", "M\374ller"},
+                 {"/Type1/Encoding/MacRomanEncoding", "M\374ller"},
+                 {"/Type0/Encoding/Identity-H/DescendantFonts[32 0 R]", "Max "}};
+    for (const auto& [font, value, stays] : cases) {
+        PdfBuilder pdf = formWith("/FT/Tx/V(" + std::string(value) + ")/AP<</N 30 0 R>>");
+        pdf.objects[30] =
+            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<</Font<</F 31 0 R>>>>",
+                         "0 1 0 rg 0 0 160 20 re f BT 0 g /F 9 Tf 3 3 Td (" + std::string(value) + ") Tj ET");
+        pdf.objects[31] = "<</Type/Font/BaseFont/Helvetica/Subtype" + std::string(font) + ">>";
+        pdf.objects[32] =
+            "<</Type/Font/Subtype/CIDFontType2/BaseFont/Helvetica"
+            "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>>>";
+        EXPECT_EQ(colorAt(picture(signedSeen(pdf.build()), 1), 170, 90), stays ? "00ff00" : "ffffff")
+            << font << ' ' << value;
+    }
+}
+
 // A picture may stand for the value, such as a barcode. Nobody can tell, so the form stays as it is. A
 // picture that the look only could paint doesn't count.
 TEST(Drawing, LeavesFormsWithPicturesThatMayStandForAValue) {
