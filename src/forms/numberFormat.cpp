@@ -314,7 +314,8 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
             return false;
         }
         const double unit = std::pow(10.0, -static_cast<double>(shown.decimals));
-        const bool isRounded = shown.point != 0 || (format && format->decimals == 0);
+        // "12.5" may be an older look of 12.54.
+        const bool isRounded = format ? shown.decimals == format->decimals : shown.decimals >= 2;
         return std::ranges::any_of(wanted, [&](const Reading& reading) {
             const double number = reading.number * (format && format->isPercentage ? 100 : 1);
             const double inaccuracy = std::abs(number) * 1e-14 + unit * 1e-6;
