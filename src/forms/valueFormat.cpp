@@ -94,7 +94,7 @@ DateParts partsOfDate(std::u16string_view text, std::u16string order) {
 // February. The last "d" in a format counts, because "dddd" in front of the date is a day of the week.
 bool isSameDate(std::u16string_view one, std::u16string_view other, std::u16string_view script) {
     const std::u16string_view format = script.substr(0, script.find(u')'));
-    std::u16string order = u"mdy";
+    std::u16string order = script.starts_with(u"AFTime") ? u"" : u"mdy";
     std::ranges::stable_sort(order, {}, [&](char16_t part) { return format.rfind(part); });
     const DateParts parts = partsOfDate(one, order);
     return parts.size() >= 3 && parts == partsOfDate(other, order);
