@@ -25,6 +25,14 @@ std::u16string withoutBlanks(std::u16string_view text) {
     return result;
 }
 
+// The text without what stands between the parts of a telephone number or postal code.
+std::u16string withoutSeparators(std::u16string_view text) {
+    std::u16string result = withoutBlanks(text);
+    std::erase_if(result,
+                  [](char16_t c) { return c == u'-' || c == u'.' || c == u'(' || c == u')' || c == u'/'; });
+    return result;
+}
+
 std::u16string digitsOf(std::u16string_view text) {
     std::u16string digits;
     std::ranges::copy_if(text, std::back_inserter(digits), isDigit);
@@ -152,8 +160,7 @@ bool showsFormatted(std::u16string_view look, std::u16string_view value, std::u1
         return true;
     }
     if (script.starts_with(specialFormat)) {
-        const std::u16string digits = digitsOf(wanted);
-        return !digits.empty() && digits == digitsOf(shown);
+        return !digitsOf(wanted).empty() && withoutSeparators(wanted) == withoutSeparators(shown);
     }
     return isDateFormat(script) ? isSameDate(wanted, shown, script) : showsNumber(look, value, script);
 }

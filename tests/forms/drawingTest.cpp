@@ -218,6 +218,8 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"14:30:15", seconds, "(2:30:15 pm)", "2:30:15 pm"},
         {"5551234567", special, "(\\(555\\) 123-4567)", "(555) 123-4567"},
         {"5551234568", special, "(\\(555\\) 123-4567)", "(555) 123-4568"},
+        {"12345 Bonn", special, "(12345 Berlin)", "12345 Bonn", false},
+        {"+49/30 123", special, "(+4930-123)", "+4930-123"},
         {"max", own, "<4D 41\t5\r\n8>", "MAX"},
         {"Max", own, "(Max Neumann)", "Max", false},
         {"", own, "(hello)", "", false},
