@@ -368,7 +368,7 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
                            return isShownEverywhere(entry<PDFDictionary>(fonts, name, &document_), document_);
                        });
         look.isSeen = content.isSeen || !operators;
-        look.text = content.text;
+        look.text = operators ? content.text : u"\uFFFD";
         char16_t last = u'\uFFFF';
         for (const std::string& name : content.fonts) {
             last = std::min(last,

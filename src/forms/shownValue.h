@@ -70,7 +70,8 @@ private:
         // the box.
         bool isWhole = false;
         bool isSeen = false;  // whether it paints anything
-        // Empty when the look is very long. U+FFFD stands for characters that its fonts may show differently.
+        // U+FFFD stands for characters that its fonts may show differently, and for the text of a look that
+        // is very long or damaged.
         std::u16string text;
         float textWidth = 0;      // how wide the text is, compared with the look
         bool hasPicture = false;  // whether it paints images

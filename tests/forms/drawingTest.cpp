@@ -315,6 +315,20 @@ TEST(Drawing, ReplacesLooksWhoseFontHasOtherCharacters) {
     }
 }
 
+// A look of this length isn't read.
+TEST(Drawing, ReplacesLongLooksOfFieldsWithoutValue) {
+    std::string blanks;
+    for (int i = 0; i < 70'000; ++i) {
+        blanks += "20";
+    }
+    PdfBuilder pdf = formWith("/FT/Tx/AP<</N 30 0 R>>");
+    pdf.objects[30] = streamObject(
+        "/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Filter/ASCIIHexDecode/Resources<</Font<</F 31 0 R>>>>",
+        "4254202F462039205466203320332054642028 6F6C64 2920546A204554" + blanks + ">");
+    pdf.objects[31] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+    EXPECT_EQ(shownBy(signedSeen(pdf.build())), std::vector<std::string>{""});
+}
+
 // A picture may stand for the value, such as a barcode. Nobody can tell, so the form stays as it is. A
 // picture that the look only could paint doesn't count.
 TEST(Drawing, LeavesFormsWithPicturesThatMayStandForAValue) {
