@@ -299,6 +299,9 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
         return false;  // the value has words, too
     }
     const std::optional<NumberFormat> format = readFormat(script);
+    if (!format && value.size() > 1 && value[0] == u'0' && isDigit(value[1])) {
+        return false;  // "01234" is a postal code, and an older look may show "1234"
+    }
     std::vector<Reading> wanted = readingsOf(value), readings = readingsOf(look);
     const std::optional<Number> stored = format ? readNumber(value) : std::nullopt;
     if (stored && !isAmbiguous(value, *stored, hasDecimalComma(format->style))) {

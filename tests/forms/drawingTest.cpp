@@ -228,6 +228,8 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1234.5", own, "(1.234,50 EUR)", "1.234,50 EUR"},
         {"\2405", own, "(\2005)", "€5"},
         {"12", own, "($ 12.5)", "12", false},
+        {"01234", own, "(1234)", "01234", false},
+        {"01234", own, "(0 12 34)", "0 12 34"},
         {"12.4", own, "($ 12)", "12.4", false},
         {"12.54", own, "(12.5 kg)", "12.54", false},
         {"12.546", own, "(12.55 kg)", "12.55 kg"},
