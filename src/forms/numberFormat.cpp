@@ -208,6 +208,20 @@ std::optional<std::string> wholeDigits(std::u16string_view text) {
     return separator == 0 || group == 3 ? std::optional(digits) : std::nullopt;
 }
 
+// Whether the texts in front of a number and behind it make it negative: "-$ 5", "(5)" or "5-". The dollars
+// in "US-$ 5" and "(US) $ 5" don't.
+bool isMadeNegative(std::u16string_view front, std::u16string_view behind) {
+    constexpr std::u16string_view minus = u"-\u2013";
+    bool isNegative =
+        !behind.empty() && minus.find(behind[0]) != minus.npos && (behind.size() == 1 || behind[1] == u' ');
+    for (std::size_t at = 0; at < front.size(); ++at) {
+        const bool isHyphen = at > 0 && at + 1 < front.size() && front[at - 1] > u'@' && front[at + 1] > u' ';
+        isNegative |= (minus.find(front[at]) != minus.npos && !isHyphen) ||
+                      (front[at] == u'(' && front.find(u')', at) == front.npos);
+    }
+    return isNegative;
+}
+
 // The numbers that people may read in a text: "1,234" has two, "1,234.50" and "12 EUR" have one, and "1/2"
 // has none.
 std::vector<Reading> readingsOf(std::u16string_view text) {
@@ -217,13 +231,13 @@ std::vector<Reading> readingsOf(std::u16string_view text) {
     if (begin == text.npos || text.size() > longest) {
         return {};
     }
-    const bool isNegative = text.substr(0, begin).find_first_of(u"-(") != text.npos;
+    std::size_t end = text.find_last_of(allDigits) + 1;
+    const bool isNegative = isMadeNegative(text.substr(0, begin), text.substr(end));
     // ".5" begins with its point, but "Rs.500" doesn't.
     begin -= begin > 0 && points.find(text[begin - 1]) != points.npos &&
                      (begin == 1 || text[begin - 2] <= u' ' || text[begin - 2] == u'-')
                  ? 1
                  : 0;
-    std::size_t end = text.find_last_of(allDigits) + 1;
     end += end < text.size() && points.find(text[end]) != points.npos ? 1 : 0;
     const std::u16string_view number = text.substr(begin, end - begin);
     std::vector<Reading> readings;
