@@ -169,8 +169,8 @@ void drawField(PDFDictionary& widget, ShownValue value, TextFonts* fonts, OldFra
             frame.borderColor.type == COLOR_NONE ? 0 : std::clamp(frame.border.width, 0.0F, widest);
         frame.background = frame.borderColor = PL_ColorTD();
     }
-    if (value.kind == ShownValue::MARK && !value.isChosen[0] && frame.background.type == COLOR_NONE &&
-        frame.borderColor.type == COLOR_NONE) {
+    if (value.kind == ShownValue::MARK && !value.isChosen[0] && !value.looksChosen &&
+        frame.background.type == COLOR_NONE && frame.borderColor.type == COLOR_NONE) {
         return;  // the widget shows nothing
     }
     const auto looks = makeObject<PDFDictionary>();

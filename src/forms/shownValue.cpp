@@ -119,6 +119,12 @@ char16_t lastCertainCharacter(PDFDictionary* font, PDFDocument& document) {
     return name == "/WinAnsiEncoding" ? ofAll : encoding && !name ? ofLatin : ofAscii;
 }
 
+bool haveSameContent(const PDFStream* one, const PDFStream* other) {
+    constexpr std::size_t longest = 1 << 16;  // thousands of buttons may share longer ones
+    return one == other || (one && other && one->bytes().size() <= longest &&
+                            std::ranges::equal(one->bytes(), other->bytes()));
+}
+
 PDFFilter filtersOf(const PDFStream& stream) {
     PDFFilter filters;
     if (!stream.isDecodedStream()) {
@@ -574,6 +580,13 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
     // Some programs give the chosen state an empty name. Without looks, this name chooses nothing.
     const bool isOn = state != "/Off" && (state != "/" || !looks.empty());
     const auto other = std::ranges::find_if(looks, [](const auto& each) { return each.first != "/Off"; });
+    const auto off = looks.find("/Off");
+    // Some programs give both states the same look: a mark, or only a frame.
+    const bool areSame = off != looks.end() && other != looks.end() &&
+                         haveSameContent(followed<PDFStream>(states->getValueOf("/Off"), &document_),
+                                         followed<PDFStream>(states->getValueOf(other->first), &document_)) &&
+                         !off->second->hasPicture && !off->second->hasForm;
+    shown.looksChosen = !isOn && areSame && !off->second->text.empty();
     shown.hasFewStates = states && !areMany;
     shown.isChosen = {isOn};
     shown.chosenState = isOn ? state : other != looks.end() ? other->first : "/Yes";
@@ -585,7 +598,8 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
         const bool isClear = named ? !isOtherChosen(field, state) : !field.has(RADIO);
         shown.isCertain = !isOn || (isClear && !field.look());
     } else {
-        const bool isShown = !isOn || (look != looks.end() && look->second->isSeen);
+        const bool isShown =
+            isOn ? look != looks.end() && look->second->isSeen && !areSame : !shown.looksChosen;
         shown.isCertain = !isOn || (look != looks.end() && (named || !isOtherChosen(field, state)));
         shown.stays = !shown.isCertain || (areWhole && isShown);
     }

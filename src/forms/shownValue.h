@@ -38,6 +38,7 @@ struct ShownValue {
     std::size_t cells = 0;                  // how many cells a comb has, one for each character
     char16_t mark = 0;                      // shown by a chosen button; a character of ZapfDingbats
     std::string chosenState;                // the name of the look that shows the mark; may be empty
+    bool looksChosen = false;               // whether the old look shows a mark though the button is empty
     bool hasFewStates = false;              // whether the looks of the button's states can be copied
     int alignment = 0;                      // as in /Q: 0 is left, 1 is centred, 2 is right
     TextStyle style;

@@ -404,6 +404,12 @@ TEST(Drawing, KeepsButtonsMarked) {
         {"looks in an object of their own", "/FT/Btn/V/On/AS/On/AP<</N 34 0 R>>" + frame, "ff0000"},
         {"a look without its font", "/FT/Btn/V/On/AS/On/AP<</N<</On 31 0 R/Off 30 0 R>>>>" + frame, "0000ff"},
         {"a mark in the encoding of letters", "/FT/Btn/V/On/AS/On/AP<</N<</On 35 0 R>>>>" + frame, "0000ff"},
+        {"the same mark for both states",
+         "/FT/Btn/V/Off/AS/Off/Rect[20 100 40 120]/AP<</N<</On 36 0 R/Off 36 0 R>>>>", "ffffff"},
+        {"the same frame for both states", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R/Off 30 0 R>>>>" + frame,
+         "0000ff"},
+        {"the same frame for both states, not chosen",
+         "/FT/Btn/V/Off/AS/Off/AP<</N<</On 30 0 R/Off 30 0 R>>>>" + frame, "ff0000"},
         {"a look without a size", "/FT/Btn/V/On/AS/On/AP<</N<</On 32 0 R>>>>" + frame, "0000ff"},
         {"a look that paints nothing", "/FT/Btn/V/On/AS/On/AP<</N<</On 33 0 R>>>>" + frame, "0000ff"},
         {"only the value names the state", option, "ff0000"},
@@ -435,6 +441,10 @@ TEST(Drawing, KeepsButtonsMarked) {
                              "/BBox[0 0 20 20]/Resources<</Font<</ZaDb<</Type/Font/Subtype/Type1"
                              "/BaseFont/ZapfDingbats/Encoding/WinAnsiEncoding>>>>>>",
                          "BT /ZaDb 9 Tf (4) Tj ET");
+        pdf.objects[36] = streamObject(form +
+                                           "/BBox[0 0 20 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+                                           "/BaseFont/ZapfDingbats>>>>>>",
+                                       "BT /F 20 Tf 2 2 Td (n) Tj ET");
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << what;
         if (isCertain) {
