@@ -586,7 +586,12 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
                          haveSameContent(followed<PDFStream>(states->getValueOf("/Off"), &document_),
                                          followed<PDFStream>(states->getValueOf(other->first), &document_)) &&
                          !off->second->hasPicture && !off->second->hasForm;
-    shown.looksChosen = !isOn && areSame && !off->second->text.empty();
+    // Other programs write a cross into the look of an empty button.
+    const auto isMark = [](const std::u16string& text) {
+        return text.size() == 1 && text[0] >= u'3' && text[0] <= u'8';
+    };
+    shown.looksChosen =
+        !isOn && off != looks.end() && (isMark(off->second->text) || (areSame && !off->second->text.empty()));
     shown.hasFewStates = states && !areMany;
     shown.isChosen = {isOn};
     shown.chosenState = isOn ? state : other != looks.end() ? other->first : "/Yes";

@@ -406,6 +406,8 @@ TEST(Drawing, KeepsButtonsMarked) {
         {"a mark in the encoding of letters", "/FT/Btn/V/On/AS/On/AP<</N<</On 35 0 R>>>>" + frame, "0000ff"},
         {"the same mark for both states",
          "/FT/Btn/V/Off/AS/Off/Rect[20 100 40 120]/AP<</N<</On 36 0 R/Off 36 0 R>>>>", "ffffff"},
+        {"a cross for the empty state",
+         "/FT/Btn/V/Off/AS/Off/Rect[20 100 40 120]/AP<</N<</On 30 0 R/Off 37 0 R>>>>", "ffffff"},
         {"the same frame for both states", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R/Off 30 0 R>>>>" + frame,
          "0000ff"},
         {"the same frame for both states, not chosen",
@@ -445,6 +447,8 @@ TEST(Drawing, KeepsButtonsMarked) {
                                            "/BBox[0 0 20 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
                                            "/BaseFont/ZapfDingbats>>>>>>",
                                        "BT /F 20 Tf 2 2 Td (n) Tj ET");
+        pdf.objects[37] = pdf.objects[36];
+        pdf.objects[37].replace(pdf.objects[37].find("(n)"), 3, "(8)");
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << what;
         if (isCertain) {
