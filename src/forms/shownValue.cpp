@@ -383,7 +383,9 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
         std::ranges::replace_if(
             look.text, [last](char16_t c) { return c > last; }, u'\uFFFD');
         if (look.isWhole) {
-            look.textWidth = usualWidth(content.text) * content.textSize / (box[2] - box[0]);
+            constexpr float usualMargins = 4;  // where most viewers show no text
+            look.textWidth =
+                usualWidth(content.text) * content.textSize / std::max(box[2] - box[0] - usualMargins, 1.0F);
         }
         for (const std::string& name : content.objects) {
             const auto* const object = entry<PDFStream>(objects, name, &document_);

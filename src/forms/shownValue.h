@@ -74,7 +74,7 @@ private:
         // U+FFFD stands for characters that its fonts may show differently, and for the text of a look that
         // is very long or damaged.
         std::u16string text;
-        float textWidth = 0;      // how wide the text is, compared with the look
+        float textWidth = 0;      // how wide the text is, compared with its room
         bool hasPicture = false;  // whether it paints images
         bool hasForm = false;     // whether it paints form XObjects, which may have more text
     };
