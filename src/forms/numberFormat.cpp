@@ -89,7 +89,8 @@ std::optional<char16_t> readEscape(std::u16string_view script, std::size_t& at) 
 }
 
 // The arguments of a script that is one call of the function: "AF...(1, "EUR", true);" gives 1, EUR and true.
-// The result is empty for all other scripts, and when an argument has an escape that isn't understood.
+// The result is empty for all other scripts, when an argument is a variable, and when an argument has an
+// escape that isn't understood.
 std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16string_view function) {
     constexpr std::u16string_view blanks = u" \t\r\n";
     script.remove_prefix(std::min(script.find_first_not_of(blanks), script.size()));
@@ -99,6 +100,7 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
     }
     script = script.substr(function.size(), script.size() - function.size() - 1);
     std::vector<std::u16string> arguments(1);
+    std::u16string unquoted;
     char16_t quote = 0;
     for (std::size_t at = 0; at < script.size(); ++at) {
         const char16_t c = script[at];
@@ -118,11 +120,19 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
             return {};  // the script has more than one call
         } else if (c == u',') {
             arguments.emplace_back();
+            unquoted += c;
         } else if (blanks.find(c) == blanks.npos) {
             arguments.back() += c;
+            unquoted += c;
         }
     }
-    return arguments;
+    for (const std::u16string_view constant : {u"true", u"false", u"null"}) {
+        for (std::size_t at = 0; (at = unquoted.find(constant, at)) != unquoted.npos;) {
+            unquoted.erase(at, constant.size());
+        }
+    }
+    const bool hasVariable = unquoted.find_first_not_of(u"0123456789,-") != unquoted.npos;
+    return hasVariable ? std::vector<std::u16string>() : arguments;
 }
 
 // Reads an argument that is a number of one or two digits, such as the number of decimals. There is no value

@@ -164,6 +164,7 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
         {"1.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "1.234", false},
         {"12 pieces", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12 pieces", false},
         {"12", "AFNumber_Format(2, 0, 0, 0, \"\", true); more();", "12", false},
+        {"12", "AFNumber_Format(2, 0, 0, 0, currency, true);", "12", false},
         {"12", "event.value = 'AFNumber_Format(2,0,0,0,\"\",true)'", "12", false},
         {"5551234567", "AFSpecial_Format(2);", "(555) 123-4567"},
         {"12345", "AFSpecial_Format(2);", "12345", false},
