@@ -51,8 +51,8 @@ public:
 
     // Adds the label of the next page.
     void add(const LabelSource& label) {
-        const bool continues =
-            label.document == last_.document && label.row == last_.row && label.page == last_.page + 1;
+        const bool continues = last_.page != 0 && label.page == last_.page + 1 &&
+                               label.document == last_.document && label.row == last_.row;
         if (!continues) {
             appendTo(*rows_, new PDFNumeric(pageCount_));
             appendTo(*rows_, rowFrom(label).get());

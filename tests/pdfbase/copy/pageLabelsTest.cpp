@@ -62,6 +62,11 @@ TEST(PageLabels, StayWithTheirPages) {
              EXPECT_TRUE(all.edited.deletePage(2));
              all.take(all.letters, 3);
          }},
+        {plain, "- 1 2 3 Z",
+         [](const auto& all) {
+             EXPECT_TRUE(all.edited.insertBlankPage(1, 50, 50, 0));
+             all.take(all.letters, 3);
+         }},
         {plain, "",
          [](const auto& all) {
              EXPECT_TRUE(all.edited.deletePage(2));
