@@ -377,8 +377,10 @@ const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
         look.text = operators ? content.text : u"\uFFFD";
         char16_t last = u'\uFFFF';
         for (const std::string& name : content.fonts) {
-            last = std::min(last,
-                            lastCertainCharacter(entry<PDFDictionary>(fonts, name, &document_), document_));
+            auto* const font = entry<PDFDictionary>(fonts, name, &document_);
+            last = std::min(last, lastCertainCharacter(font, document_));
+            look.isMark = content.text.size() == 1 && content.text[0] >= u'3' && content.text[0] <= u'8' &&
+                          nameOf(font, "/BaseFont", &document_) == "/ZapfDingbats";
         }
         std::ranges::replace_if(
             look.text, [last](char16_t c) { return c > last; }, u'\uFFFD');
@@ -589,11 +591,8 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
                                          followed<PDFStream>(states->getValueOf(other->first), &document_)) &&
                          !off->second->hasPicture && !off->second->hasForm;
     // Other programs write a cross into the look of an empty button.
-    const auto isMark = [](const std::u16string& text) {
-        return text.size() == 1 && text[0] >= u'3' && text[0] <= u'8';
-    };
     shown.looksChosen =
-        !isOn && off != looks.end() && (isMark(off->second->text) || (areSame && !off->second->text.empty()));
+        !isOn && off != looks.end() && (off->second->isMark || (areSame && !off->second->text.empty()));
     shown.hasFewStates = states && !areMany;
     shown.isChosen = {isOn};
     shown.chosenState = isOn ? state : other != looks.end() ? other->first : "/Yes";

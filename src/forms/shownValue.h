@@ -71,6 +71,7 @@ private:
         // the box.
         bool isWhole = false;
         bool isSeen = false;  // whether it paints anything
+        bool isMark = false;  // whether its text is a single tick or cross of ZapfDingbats
         // U+FFFD stands for characters that its fonts may show differently, and for the text of a look that
         // is very long or damaged.
         std::u16string text;

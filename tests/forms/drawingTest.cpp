@@ -410,6 +410,8 @@ TEST(Drawing, KeepsButtonsMarked) {
          "/FT/Btn/V/Off/AS/Off/Rect[20 100 40 120]/AP<</N<</On 36 0 R/Off 36 0 R>>>>", "ffffff"},
         {"a cross for the empty state",
          "/FT/Btn/V/Off/AS/Off/Rect[20 100 40 120]/AP<</N<</On 30 0 R/Off 37 0 R>>>>", "ffffff"},
+        {"an empty state that shows its number on a scale",
+         "/FT/Btn/V/Off/AS/Off/Rect[20 100 40 120]/AP<</N<</On 30 0 R/Off 38 0 R>>>>", "ff0000"},
         {"the same frame for both states", "/FT/Btn/V/On/AS/On/AP<</N<</On 30 0 R/Off 30 0 R>>>>" + frame,
          "0000ff"},
         {"the same frame for both states, not chosen",
@@ -451,6 +453,9 @@ TEST(Drawing, KeepsButtonsMarked) {
                                        "BT /F 20 Tf 2 2 Td (n) Tj ET");
         pdf.objects[37] = pdf.objects[36];
         pdf.objects[37].replace(pdf.objects[37].find("(n)"), 3, "(8)");
+        pdf.objects[38] = streamObject(
+            form + "/BBox[0 0 20 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>",
+            red + " 0 g BT /F 5 Tf 2 2 Td (8) Tj ET");
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << what;
         if (isCertain) {
