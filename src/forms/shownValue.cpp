@@ -7,7 +7,6 @@
 #include <string>
 
 #include "forms/fewNumbers.h"
-#include "forms/lookText.h"
 #include "forms/textLayout.h"
 #include "forms/valueFormat.h"
 #include "pdfbase/codecs/filterChain.h"
@@ -70,21 +69,6 @@ bool hasSignsForLetters(PDFDictionary* font, PDFDocument& document) {
            !font->getValueOf("/Encoding") && !font->getValueOf("/ToUnicode");
 }
 
-// How wide a text of the size 1 is in a usual font.
-float usualWidth(const std::u16string& text) {
-    constexpr std::u16string_view narrow = u"Iijlftr", wide = u"MWmw";
-    float width = 0;
-    for (const char16_t c : text) {
-        const bool isCapital = c <= u'Z' || (c >= u'\u00C0' && c <= u'\u00DE');
-        width += c >= u'0' && c <= u'9'                      ? 0.55F
-                 : c < u'A' || narrow.find(c) != narrow.npos ? 0.28F
-                 : wide.find(c) != wide.npos                 ? 0.83F
-                 : isCapital                                 ? 0.68F
-                                                             : 0.53F;
-    }
-    return width;
-}
-
 // The text of a string without what viewers don't show: its language, and bytes that stand for nothing, such
 // as a zero at the end.
 std::u16string readableText(const PDFString& string) {
@@ -99,38 +83,10 @@ std::u16string readableText(const PDFString& string) {
     return readable.text();
 }
 
-// Whether every viewer shows the characters of a look's font. Some show no marks of ZapfDingbats when the
-// font names an encoding, because such an encoding has only letters.
-bool isShownEverywhere(PDFDictionary* font, PDFDocument& document) {
-    return font &&
-           (nameOf(font, "/BaseFont", &document) != "/ZapfDingbats" || !nameOf(font, "/Encoding", &document));
-}
-
-// The last character that the font certainly shows for its byte in windows-1252.
-char16_t lastCertainCharacter(PDFDictionary* font, PDFDocument& document) {
-    constexpr char16_t none = 0, ofAscii = u'~', ofLatin = u'\u00FF', ofAll = u'\uFFFF';
-    if (nameOf(font, "/Subtype", &document) == "/Type0") {
-        return none;
-    }
-    auto* const encoding = entry<PDFDictionary>(font, "/Encoding", &document);
-    const std::optional<std::string> name =
-        encoding ? nameOf(encoding, "/BaseEncoding", &document) : nameOf(font, "/Encoding", &document);
-    // Viewers write text into forms in PDFDocEncoding, which they describe without a name.
-    return name == "/WinAnsiEncoding" ? ofAll : encoding && !name ? ofLatin : ofAscii;
-}
-
 bool haveSameContent(const PDFStream* one, const PDFStream* other) {
     constexpr std::size_t longest = 1 << 16;  // thousands of buttons may share longer ones
     return one == other || (one && other && one->bytes().size() <= longest &&
                             std::ranges::equal(one->bytes(), other->bytes()));
-}
-
-PDFFilter filtersOf(const PDFStream& stream) {
-    PDFFilter filters;
-    if (!stream.isDecodedStream()) {
-        filters.read(stream.getParam());
-    }
-    return filters;
 }
 
 // Replaces the blanks before the position `end` by no-break spaces, because ordinary blanks are removed at
@@ -163,12 +119,6 @@ std::vector<UnicodeString> paragraphsOf(const std::u16string& text) {
 }
 
 }  // namespace
-
-std::optional<std::string> contentOf(const PDFStream& stream, std::size_t limit) {
-    std::vector<std::uint8_t> bytes;
-    const bool isDecoded = filtersOf(stream).decode(stream.bytes(), bytes, limit) == 0;
-    return isDecoded ? std::optional(std::string(bytes.begin(), bytes.end())) : std::nullopt;
-}
 
 // Reads an entry of a widget. When the widget lacks the entry, it is taken from the fields above the widget,
 // or else from the form.
@@ -281,7 +231,9 @@ bool showsValue(PDFDictionary& widget, PDFDocument& document) {
 }
 
 ValueReader::ValueReader(PDFDocument& document)
-    : document_(document), form_(entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document)) {}
+    : document_(document),
+      form_(entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document)),
+      looks_(document) {}
 
 std::u16string ValueReader::readString(const PDFString& string) {
     textBytesLeft_ -= static_cast<std::int64_t>(string.bytes().size());
@@ -353,59 +305,12 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     return isRead ? std::optional(std::move(shown)) : std::nullopt;
 }
 
-const ValueReader::Look& ValueReader::lookAt(const PDFStream* stream) {
-    constexpr std::size_t longestLook = 1 << 16;
-    static const Look none;
-    if (!stream || looksLeft_ <= 0) {
-        return none;
-    }
-    const auto [known, isNew] = looks_.try_emplace(stream);
-    Look& look = known->second;
-    if (isNew) {
-        const std::optional<std::string> operators = contentOf(*stream, longestLook);
-        const LookContent content = operators ? readLook(*operators) : LookContent();
-        auto* const resources = entry<PDFDictionary>(stream->getParam(), "/Resources", &document_);
-        auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
-        auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
-        const std::vector<float> box = fewNumbers(stream->getParam(), "/BBox", &document_);
-        look.isWhole = box.size() == 4 && box[0] < box[2] && box[1] < box[3] &&
-                       (content.text.empty() || content.textSize != 0) &&
-                       std::ranges::all_of(content.fonts, [&](const std::string& name) {
-                           return isShownEverywhere(entry<PDFDictionary>(fonts, name, &document_), document_);
-                       });
-        look.isSeen = content.isSeen || !operators;
-        look.text = operators ? content.text : u"\uFFFD";
-        char16_t last = u'\uFFFF';
-        for (const std::string& name : content.fonts) {
-            auto* const font = entry<PDFDictionary>(fonts, name, &document_);
-            last = std::min(last, lastCertainCharacter(font, document_));
-            look.isMark = content.text.size() == 1 && content.text[0] >= u'3' && content.text[0] <= u'8' &&
-                          nameOf(font, "/BaseFont", &document_) == "/ZapfDingbats";
-        }
-        std::ranges::replace_if(
-            look.text, [last](char16_t c) { return c > last; }, u'\uFFFD');
-        if (look.isWhole) {
-            constexpr float usualMargins = 4;  // where most viewers show no text
-            look.textWidth =
-                usualWidth(content.text) * content.textSize / std::max(box[2] - box[0] - usualMargins, 1.0F);
-        }
-        for (const std::string& name : content.objects) {
-            const auto* const object = entry<PDFStream>(objects, name, &document_);
-            const bool isPicture = object && nameOf(object->getParam(), "/Subtype", &document_) == "/Image";
-            (isPicture ? look.hasPicture : look.hasForm) = true;
-        }
-        looksLeft_ -= static_cast<std::int64_t>(operators.value_or("").size());
-    }
-    looksLeft_ -= static_cast<std::int64_t>(look.text.size());
-    return look;
-}
-
 // Returns the value as viewers write it, or as it is stored when that isn't certain.
 std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
     const std::u16string script = field.script();
     const std::optional<std::u16string> formatted = formattedValue(value, script);
     const std::u16string text = formatted.value_or(value);
-    const Look& look = lookAt(field.look());
+    const Look& look = looks_.at(field.look());
     const bool isRichText = field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
     const bool hasValue = text.empty() ? look.text.empty() && !look.hasForm
                                        : look.text == text || (isRichText && isSameText(look.text, text)) ||
@@ -440,7 +345,7 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
     const std::u16string text = format(field, value, shown);
     if (field.get<PDFDictionary>("/PMD")) {
         // The look of a barcode can't be read, and a text doesn't replace it.
-        shown.stays = shown.isCertain = lookAt(field.look()).isWhole;
+        shown.stays = shown.isCertain = looks_.at(field.look()).isWhole;
     }
     if (field.has(MULTILINE)) {
         shown.kind = ShownValue::PARAGRAPHS;
@@ -506,7 +411,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         shown.isChosen.push_back(isChosen);
     }
     if (field.has(COMBO)) {
-        const std::u16string& seen = lookAt(field.look()).text;
+        const std::u16string& seen = looks_.at(field.look()).text;
         const bool isClear = texts.size() <= 1 || texts.contains(seen);
         const std::u16string text = texts.empty() ? value : texts.contains(seen) ? seen : *texts.begin();
         shown.texts = {shownText(format(field, text, shown))};
@@ -543,7 +448,7 @@ bool ValueReader::readButton(const Field& field, ShownValue& shown) {
     if (!take(caption.size())) {
         return false;
     }
-    const Look& look = lookAt(field.look());
+    const Look& look = looks_.at(field.look());
     shown.stays = look.isWhole;
     if (field.has(PUSH_BUTTON)) {
         // A drawing has only the caption.
@@ -573,7 +478,7 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
     static const PDFDictionary::Entries none;
     for (const auto& [name, object] : states && !areMany ? states->entries() : none) {
         if (const auto* const stream = followed<PDFStream>(object.get(), &document_)) {
-            looks[name] = &lookAt(stream);
+            looks[name] = &looks_.at(stream);
             areWhole = areWhole && looks[name]->isWhole;
         }
     }

@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "forms/lookReader.h"
 #include "forms/textStyle.h"
 
 namespace PDF_Base {
@@ -48,10 +49,6 @@ struct ShownValue {
 // Whether the widget belongs to a text field, a choice field or a button.
 bool showsValue(PDF_Base::PDFDictionary& widget, PDF_Base::PDFDocument& document);
 
-// Returns the decoded contents of a stream. Returns nothing when the stream can't be decoded, or when one of
-// its filters gives more than `limit` bytes. The contents of a stream without filters are always whole.
-std::optional<std::string> contentOf(const PDF_Base::PDFStream& stream, std::size_t limit);
-
 // Reads the values of one document.
 class ValueReader {
 public:
@@ -64,22 +61,6 @@ public:
 private:
     class Field;
 
-    // What a viewer shows that draws a widget's look as it is.
-    struct Look {
-        // Whether the look has a size and all its fonts, and its text has a size, too. Otherwise some viewers
-        // show nothing, or no text. A look's size below 0 counts as none, because the text then lies beside
-        // the box.
-        bool isWhole = false;
-        bool isSeen = false;  // whether it paints anything
-        bool isMark = false;  // whether its text is a single tick or cross of ZapfDingbats
-        // U+FFFD stands for characters that its fonts may show differently, and for the text of a look that
-        // is very long or damaged.
-        std::u16string text;
-        float textWidth = 0;      // how wide the text is, compared with its room
-        bool hasPicture = false;  // whether it paints images
-        bool hasForm = false;     // whether it paints form XObjects, which may have more text
-    };
-
     std::u16string format(const Field& field, const std::u16string& value, ShownValue& shown);
     bool readText(const Field& field, ShownValue& shown);
     bool readChoice(const Field& field, ShownValue& shown);
@@ -88,7 +69,6 @@ private:
     bool isOtherChosen(const Field& field, const std::string& state);
     std::u16string readString(const PDF_Base::PDFString& string);
     std::u16string readStream(const PDF_Base::PDFStream& stream);
-    const Look& lookAt(const PDF_Base::PDFStream* stream);
     std::vector<std::u16string> textsIn(PDF_Base::PDFObject* value);
     bool take(std::size_t count) {
         left_ -= static_cast<std::int64_t>(count);
@@ -97,11 +77,8 @@ private:
 
     PDF_Base::PDFDocument& document_;
     PDF_Base::PDFDictionary* form_;
-    std::int64_t left_ = std::int64_t{1} << 22;       // how many characters and rows may still be shown
-    std::int64_t looksLeft_ = std::int64_t{1} << 24;  // how many bytes of looks may still be read
-    // The looks that were read. Each look is read only once, because thousands of fields may share a large
-    // one.
-    std::map<const PDF_Base::PDFStream*, Look> looks_;
+    std::int64_t left_ = std::int64_t{1} << 22;  // how many characters and rows may still be shown
+    LookReader looks_;
     // The states of the buttons that are chosen, for each full name of a field. Read when first needed.
     std::optional<std::map<std::string, std::set<std::string>>> chosenStates_;
     // How many bytes of texts may still be read and unpacked. Thousands of fields may name one text that

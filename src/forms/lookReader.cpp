@@ -1,0 +1,116 @@
+#include "forms/lookReader.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "forms/fewNumbers.h"
+#include "forms/lookText.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+
+namespace PDF_Acroform {
+
+using namespace PDF_Base;
+
+namespace {
+
+// How wide a text of the size 1 is in a usual font.
+float usualWidth(const std::u16string& text) {
+    constexpr std::u16string_view narrow = u"Iijlftr", wide = u"MWmw";
+    float width = 0;
+    for (const char16_t c : text) {
+        const bool isCapital = c <= u'Z' || (c >= u'\u00C0' && c <= u'\u00DE');
+        width += c >= u'0' && c <= u'9'                      ? 0.55F
+                 : c < u'A' || narrow.find(c) != narrow.npos ? 0.28F
+                 : wide.find(c) != wide.npos                 ? 0.83F
+                 : isCapital                                 ? 0.68F
+                                                             : 0.53F;
+    }
+    return width;
+}
+
+// Whether every viewer shows the characters of a look's font. Some show no marks of ZapfDingbats when the
+// font names an encoding, because such an encoding has only letters.
+bool isShownEverywhere(PDFDictionary* font, PDFDocument& document) {
+    return font &&
+           (nameOf(font, "/BaseFont", &document) != "/ZapfDingbats" || !nameOf(font, "/Encoding", &document));
+}
+
+// The last character that the font certainly shows for its byte in windows-1252.
+char16_t lastCertainCharacter(PDFDictionary* font, PDFDocument& document) {
+    constexpr char16_t none = 0, ofAscii = u'~', ofLatin = u'\u00FF', ofAll = u'\uFFFF';
+    if (nameOf(font, "/Subtype", &document) == "/Type0") {
+        return none;
+    }
+    auto* const encoding = entry<PDFDictionary>(font, "/Encoding", &document);
+    const std::optional<std::string> name =
+        encoding ? nameOf(encoding, "/BaseEncoding", &document) : nameOf(font, "/Encoding", &document);
+    // Viewers write text into forms in PDFDocEncoding, which they describe without a name.
+    return name == "/WinAnsiEncoding" ? ofAll : encoding && !name ? ofLatin : ofAscii;
+}
+
+}  // namespace
+
+PDFFilter filtersOf(const PDFStream& stream) {
+    PDFFilter filters;
+    if (!stream.isDecodedStream()) {
+        filters.read(stream.getParam());
+    }
+    return filters;
+}
+
+std::optional<std::string> contentOf(const PDFStream& stream, std::size_t limit) {
+    std::vector<std::uint8_t> bytes;
+    const bool isDecoded = filtersOf(stream).decode(stream.bytes(), bytes, limit) == 0;
+    return isDecoded ? std::optional(std::string(bytes.begin(), bytes.end())) : std::nullopt;
+}
+
+const Look& LookReader::at(const PDFStream* stream) {
+    constexpr std::size_t longestLook = 1 << 16;
+    static const Look none;
+    if (!stream || left_ <= 0) {
+        return none;
+    }
+    const auto [known, isNew] = known_.try_emplace(stream);
+    Look& look = known->second;
+    if (isNew) {
+        const std::optional<std::string> operators = contentOf(*stream, longestLook);
+        const LookContent content = operators ? readLook(*operators) : LookContent();
+        auto* const resources = entry<PDFDictionary>(stream->getParam(), "/Resources", &document_);
+        auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
+        auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
+        const std::vector<float> box = fewNumbers(stream->getParam(), "/BBox", &document_);
+        look.isWhole = box.size() == 4 && box[0] < box[2] && box[1] < box[3] &&
+                       (content.text.empty() || content.textSize != 0) &&
+                       std::ranges::all_of(content.fonts, [&](const std::string& name) {
+                           return isShownEverywhere(entry<PDFDictionary>(fonts, name, &document_), document_);
+                       });
+        look.isSeen = content.isSeen || !operators;
+        look.text = operators ? content.text : u"\uFFFD";
+        char16_t last = u'\uFFFF';
+        for (const std::string& name : content.fonts) {
+            auto* const font = entry<PDFDictionary>(fonts, name, &document_);
+            last = std::min(last, lastCertainCharacter(font, document_));
+            look.isMark = content.text.size() == 1 && content.text[0] >= u'3' && content.text[0] <= u'8' &&
+                          nameOf(font, "/BaseFont", &document_) == "/ZapfDingbats";
+        }
+        std::ranges::replace_if(
+            look.text, [last](char16_t c) { return c > last; }, u'\uFFFD');
+        if (look.isWhole) {
+            constexpr float usualMargins = 4;  // where most viewers show no text
+            look.textWidth =
+                usualWidth(content.text) * content.textSize / std::max(box[2] - box[0] - usualMargins, 1.0F);
+        }
+        for (const std::string& name : content.objects) {
+            const auto* const object = entry<PDFStream>(objects, name, &document_);
+            const bool isPicture = object && nameOf(object->getParam(), "/Subtype", &document_) == "/Image";
+            (isPicture ? look.hasPicture : look.hasForm) = true;
+        }
+        left_ -= static_cast<std::int64_t>(operators.value_or("").size());
+    }
+    left_ -= static_cast<std::int64_t>(look.text.size());
+    return look;
+}
+
+}  // namespace PDF_Acroform
