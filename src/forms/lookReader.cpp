@@ -1,34 +1,20 @@
 #include "forms/lookReader.h"
 
 #include <algorithm>
-#include <string_view>
 
+#include "fonts/standardWidths.h"
 #include "forms/fewNumbers.h"
 #include "forms/lookText.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
+#include "platform/textEncoding.h"
 
 namespace PDF_Acroform {
 
 using namespace PDF_Base;
 
 namespace {
-
-// How wide a text of the size 1 is in a usual font.
-float usualWidth(const std::u16string& text) {
-    constexpr std::u16string_view narrow = u"Iijlftr", wide = u"MWmw";
-    float width = 0;
-    for (const char16_t c : text) {
-        const bool isCapital = c <= u'Z' || (c >= u'\u00C0' && c <= u'\u00DE');
-        width += c >= u'0' && c <= u'9'                      ? 0.55F
-                 : c < u'A' || narrow.find(c) != narrow.npos ? 0.28F
-                 : wide.find(c) != wide.npos                 ? 0.83F
-                 : isCapital                                 ? 0.68F
-                                                             : 0.53F;
-    }
-    return width;
-}
 
 // Whether every viewer shows the characters of a look's font. Some show no marks of ZapfDingbats when the
 // font names an encoding, because such an encoding has only letters.
@@ -48,6 +34,27 @@ char16_t lastCertainCharacter(PDFDictionary* font, PDFDocument& document) {
         encoding ? nameOf(encoding, "/BaseEncoding", &document) : nameOf(font, "/Encoding", &document);
     // Viewers write text into forms in PDFDocEncoding, which they describe without a name.
     return name == "/WinAnsiEncoding" ? ofAll : encoding && !name ? ofLatin : ofAscii;
+}
+
+// How wide a text of the size 1 is. A font that doesn't tell its widths is a standard font, or most viewers
+// show it like Helvetica.
+float widthOf(const std::string& codes, PDFDictionary* font, PDFDocument& document) {
+    const std::vector<float> own = fewNumbers(font, "/Widths", &document);
+    const std::int64_t first = integerOf(font, "/FirstChar", &document).value_or(0);
+    const std::string name = nameOf(font, "/BaseFont", &document).value_or("");
+    const auto* standard = std::ranges::find_if(
+        qmf::standardFonts, [&](const auto& known) { return name.ends_with(known.name); });
+    standard = standard == qmf::standardFonts.end() ? qmf::standardFonts.begin() : standard;
+    float thousandths = 0;
+    for (const char c : codes) {
+        const auto code = static_cast<unsigned char>(c);
+        if (code >= first && code - first < std::ssize(own)) {
+            thousandths += own[static_cast<std::size_t>(code - first)];
+        } else if (code >= ' ') {
+            thousandths += static_cast<float>(standard->widths[code - std::size_t{' '}]);
+        }
+    }
+    return thousandths / 1000;
 }
 
 }  // namespace
@@ -77,30 +84,34 @@ const Look& LookReader::at(const PDFStream* stream) {
     if (isNew) {
         const std::optional<std::string> operators = contentOf(*stream, longestLook);
         const LookContent content = operators ? readLook(*operators) : LookContent();
+        const std::u16string text = quillmark::decodeText(content.codes, "windows-1252").value();
         auto* const resources = entry<PDFDictionary>(stream->getParam(), "/Resources", &document_);
         auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
         auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
         const std::vector<float> box = fewNumbers(stream->getParam(), "/BBox", &document_);
         look.isWhole = box.size() == 4 && box[0] < box[2] && box[1] < box[3] &&
-                       (content.text.empty() || content.textSize != 0) &&
+                       (text.empty() || content.textSize != 0) &&
                        std::ranges::all_of(content.fonts, [&](const std::string& name) {
                            return isShownEverywhere(entry<PDFDictionary>(fonts, name, &document_), document_);
                        });
         look.isSeen = content.isSeen || !operators;
-        look.text = operators ? content.text : u"\uFFFD";
+        look.text = operators ? text : u"\uFFFD";
         char16_t last = u'\uFFFF';
+        float width = 0;
         for (const std::string& name : content.fonts) {
             auto* const font = entry<PDFDictionary>(fonts, name, &document_);
             last = std::min(last, lastCertainCharacter(font, document_));
-            look.isMark = content.text.size() == 1 && content.text[0] >= u'3' && content.text[0] <= u'8' &&
+            width = std::max(width, widthOf(content.codes, font, document_));
+            look.isMark = text.size() == 1 && text[0] >= u'3' && text[0] <= u'8' &&
                           nameOf(font, "/BaseFont", &document_) == "/ZapfDingbats";
         }
         std::ranges::replace_if(
             look.text, [last](char16_t c) { return c > last; }, u'\uFFFD');
         if (look.isWhole) {
-            constexpr float usualMargins = 4;  // where most viewers show no text
-            look.textWidth =
-                usualWidth(content.text) * content.textSize / std::max(box[2] - box[0] - usualMargins, 1.0F);
+            // Most viewers show no text there. It is a bit less than 2 points on each side, because viewers
+            // round the size of a text that just fits.
+            constexpr float usualMargins = 3.9F;
+            look.textWidth = width * content.textSize / std::max(box[2] - box[0] - usualMargins, 1.0F);
         }
         for (const std::string& name : content.objects) {
             const auto* const object = entry<PDFStream>(objects, name, &document_);

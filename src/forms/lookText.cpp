@@ -6,7 +6,6 @@
 
 #include "pdfbase/syntax/hexText.h"
 #include "pdfbase/syntax/tokens.h"
-#include "platform/textEncoding.h"
 
 namespace PDF_Acroform {
 
@@ -14,16 +13,16 @@ using namespace PDF_Base;
 
 LookContent readLook(std::string_view operators) {
     LookContent content;
-    std::string name, text, previous;
+    std::string name, previous;
     ByteCursor cursor(operators);
     for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
         if (token == "<") {
             std::string digits;
             cursor.appendUntil(digits, [](char c) { return c == '>'; });
             std::erase_if(digits, [](char c) { return hexDigitValue(c) < 0; });
-            text += readHexText(digits, false);
+            content.codes += readHexText(digits, false);
         } else if (token == "(") {
-            text += readLiteralString(cursor).value_or(std::string());
+            content.codes += readLiteralString(cursor).value_or(std::string());
         } else if (token == "Tf") {
             content.fonts.insert(name);
             std::from_chars(previous.data(), previous.data() + previous.size(), content.textSize);
@@ -37,8 +36,7 @@ LookContent readLook(std::string_view operators) {
         }
         previous = token;
     }
-    content.text = quillmark::decodeText(text, "windows-1252").value_or(std::u16string());
-    content.isSeen = content.isSeen || !text.empty();
+    content.isSeen = content.isSeen || !content.codes.empty();
     return content;
 }
 

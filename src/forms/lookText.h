@@ -10,9 +10,7 @@ namespace PDF_Acroform {
 
 // What the operators of a look paint. A look is the appearance stream of a widget.
 struct LookContent {
-    // The text in the strings. It is right only when each byte of the strings is the code of its character in
-    // windows-1252.
-    std::u16string text;
+    std::string codes;              // the bytes of the strings: codes of the last font
     float textSize = 0;             // the size of the last font
     std::set<std::string> fonts;    // the names of the fonts that it writes with
     std::set<std::string> objects;  // the names of the XObjects that it paints

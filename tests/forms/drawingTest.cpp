@@ -286,7 +286,7 @@ TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
                  {"/F 31 0 R", "0 0", "ffffff"},
                  {"/F 31 0 R", "-160 20", "ffffff"},
                  {"/F 31 0 R", "15 20", "ffffff"},  // too narrow for the capital letter
-                 {"/F 31 0 R", "21 20", "ffffff"},  // wide enough, but not for the margins, too
+                 {"/F 31 0 R", "20 20", "ffffff"},  // wide enough, but not for the margins, too
                  {"/F 31 0 R", "160 20", "ffffff", "/F 0 Tf"},
                  {"/F 31 0 R", "160 20", "ffffff", ""}};
     for (const auto& [font, size, color, textStyle] : cases) {
