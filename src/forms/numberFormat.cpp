@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cmath>
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <vector>
 
@@ -21,17 +19,38 @@ bool isDigit(char16_t c) {
     return c >= u'0' && c <= u'9';
 }
 
-// Reads a number that has only digits, at most one point or comma, and perhaps a minus in front. There is no
-// value for any other text. Scripts may calculate "-0.00", which viewers write without its minus.
+// Reads a number of one or two digits, such as the number of decimals in a script. There is no value for any
+// other text.
+std::optional<std::size_t> smallNumber(std::u16string_view digits) {
+    const bool isSmall = !digits.empty() && digits.size() <= 2 && std::ranges::all_of(digits, isDigit);
+    return isSmall ? std::optional<std::size_t>(std::stoul(std::string(digits.begin(), digits.end())))
+                   : std::nullopt;
+}
+
+// Reads a number that has only digits, at most one point or comma, and perhaps a minus in front. Calculated
+// numbers may be tiny, like "5.6e-14". There is no value for any other text. Scripts may calculate "-0.00",
+// which viewers write without its minus.
 std::optional<Number> readNumber(std::u16string_view text) {
+    constexpr std::size_t longest = 100;
+    const std::size_t end = std::min(text.find(u"e-"), text.size());
+    const auto shift = end == text.size() ? std::optional<std::size_t>(0) : smallNumber(text.substr(end + 2));
+    if (text.size() > longest || !shift) {
+        return std::nullopt;
+    }
+    text = text.substr(0, end);
     const bool isNegative = text.starts_with(u'-') && text.find_first_of(u"123456789") != text.npos;
     text.remove_prefix(text.starts_with(u'-') ? 1 : 0);
     const std::size_t point = std::min(text.find_first_of(u".,"), text.size());
     const std::u16string_view decimals = text.substr(std::min(point + 1, text.size()));
     Number number{isNegative, std::u16string(text.substr(0, point)), std::u16string(decimals)};
-    const bool isNumber = std::ranges::all_of(number.whole + number.decimals, isDigit) &&
-                          !(number.whole.empty() && number.decimals.empty());
-    return isNumber ? std::optional(std::move(number)) : std::nullopt;
+    const std::u16string digits = number.whole + number.decimals;
+    if (digits.empty() || !std::ranges::all_of(digits, isDigit)) {
+        return std::nullopt;
+    }
+    number.whole.insert(0, *shift, u'0');
+    number.decimals.insert(0, number.whole, number.whole.size() - *shift, *shift);
+    number.whole.resize(number.whole.size() - *shift);
+    return number;
 }
 
 // Whether the value may mean another number. Some programs store a number as people write it, so "1,234" may
@@ -135,14 +154,6 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
     return hasVariable ? std::vector<std::u16string>() : arguments;
 }
 
-// Reads an argument that is a number of one or two digits, such as the number of decimals. There is no value
-// for any other argument.
-std::optional<std::size_t> smallNumber(std::u16string_view digits) {
-    const bool isSmall = !digits.empty() && digits.size() <= 2 && std::ranges::all_of(digits, isDigit);
-    return isSmall ? std::optional<std::size_t>(std::stoul(std::string(digits.begin(), digits.end())))
-                   : std::nullopt;
-}
-
 bool hasDecimalComma(std::size_t style) {
     return style == 2 || style == 3;
 }
@@ -168,6 +179,9 @@ struct NumberFormat {
     std::size_t style = 0;  // as for written()
     std::u16string negative, currency;
     bool isCurrencyFirst = false;
+
+    // How many decimals of the value are shown.
+    std::size_t shownDecimals() const { return decimals + (isPercentage ? 2 : 0); }
 };
 
 std::optional<NumberFormat> readFormat(std::u16string_view script) {
@@ -188,168 +202,78 @@ std::optional<NumberFormat> readFormat(std::u16string_view script) {
                     : NumberFormat{true, *decimals, *style, {}, {}, false};
 }
 
-// A number that people may read in a text.
-struct Reading {
-    double number = 0;
-    char16_t point = 0;  // what stands in front of the decimals; 0 when nothing does
-    std::size_t decimals = 0;
-};
-
-// Reads the digits in front of the decimals. They may stand in groups of three: 1,234,567. There is no value
-// for any other text.
-std::optional<std::string> wholeDigits(std::u16string_view text) {
-    constexpr std::u16string_view separators = u".,'\u2019 \u00A0\u202F";
-    std::string digits;
-    char16_t separator = 0;
-    std::size_t group = 0;  // how many digits the last group has
-    for (const char16_t c : text) {
-        if (isDigit(c)) {
-            digits += static_cast<char>(c);
-            ++group;
-        } else if (separators.find(c) != separators.npos &&
-                   (separator == 0 ? group >= 1 && group <= 3 && digits[0] != '0'
-                                   : c == separator && group == 3)) {
-            separator = c;
-            group = 0;
-        } else {
-            return std::nullopt;
-        }
+// Writes the number as the format asks.
+std::u16string formatted(Number number, const NumberFormat& format) {
+    if (format.isPercentage) {
+        number.decimals.resize(std::max<std::size_t>(number.decimals.size(), 2), u'0');
+        number.whole += number.decimals.substr(0, 2);
+        number.decimals.erase(0, 2);
     }
-    return separator == 0 || group == 3 ? std::optional(digits) : std::nullopt;
+    round(number, format.decimals);
+    const std::u16string digits = written(number, format.style);
+    const std::u16string text = format.isPercentage      ? digits + u'%'
+                                : format.isCurrencyFirst ? format.currency + digits
+                                                         : digits + format.currency;
+    const bool hasBrackets =
+        format.negative == u"2" || format.negative == u"3" || format.negative.starts_with(u"Parens");
+    return !number.isNegative ? text : hasBrackets ? u'(' + text + u')' : u'-' + text;
 }
 
-// Whether the texts in front of a number and behind it make it negative: "-$ 5", "(5)" or "5-". The dollars
-// in "US-$ 5" and "(US) $ 5" don't.
-bool isMadeNegative(std::u16string_view front, std::u16string_view behind) {
-    constexpr std::u16string_view minus = u"-\u2013";
-    bool isNegative =
-        !behind.empty() && minus.find(behind[0]) != minus.npos && (behind.size() == 1 || behind[1] == u' ');
-    for (std::size_t at = 0; at < front.size(); ++at) {
-        const bool isHyphen = at > 0 && at + 1 < front.size() && front[at - 1] > u'@' && front[at + 1] > u' ';
-        isNegative |= (minus.find(front[at]) != minus.npos && !isHyphen) ||
-                      (front[at] == u'(' && front.find(u')', at) == front.npos);
-    }
-    return isNegative;
+bool isPoint(char16_t c) {
+    return c == u'.' || c == u',';
 }
 
-// The numbers that people may read in a text: "1,234" has two, "1,234.50" and "12 EUR" have one, and "1/2"
-// has none.
-std::vector<Reading> readingsOf(std::u16string_view text) {
-    constexpr std::u16string_view allDigits = u"0123456789", points = u".,";
-    constexpr std::size_t longest = 100;
-    std::size_t begin = text.find_first_of(allDigits);
-    if (begin == text.npos || text.size() > longest) {
-        return {};
-    }
-    std::size_t end = text.find_last_of(allDigits) + 1;
-    const bool isNegative = isMadeNegative(text.substr(0, begin), text.substr(end));
-    // ".5" begins with its point, but "Rs.500" doesn't.
-    begin -= begin > 0 && points.find(text[begin - 1]) != points.npos &&
-                     (begin == 1 || text[begin - 2] <= u' ' || text[begin - 2] == u'-')
-                 ? 1
-                 : 0;
-    end += end < text.size() && points.find(text[end]) != points.npos ? 1 : 0;
-    const std::u16string_view number = text.substr(begin, end - begin);
-    std::vector<Reading> readings;
-    const auto add = [&](const std::string& digits, char16_t point, std::size_t decimals) {
-        Reading reading{0, point, decimals};
-        const char* const last = digits.data() + digits.size();
-        if (std::from_chars(digits.data(), last, reading.number).ptr == last) {
-            reading.number = isNegative ? -reading.number : reading.number;
-            readings.push_back(reading);
-        }
-    };
-    for (const char16_t point : points) {
-        const std::size_t at = std::min(number.find(point), number.size());
-        const std::u16string_view decimals = number.substr(std::min(at + 1, number.size()));
-        const std::optional<std::string> whole = wholeDigits(number.substr(0, at));
-        if (whole && std::ranges::all_of(decimals, isDigit)) {
-            add(*whole + "." + std::string(decimals.begin(), decimals.end()),
-                at < number.size() ? point : u'\0', decimals.size());
+// Whether the look shows this text. Viewers differ in what they write between the digits, and in front of the
+// decimals. `text` has nothing between its digits.
+bool isWrittenAs(std::u16string_view look, std::u16string_view text) {
+    constexpr std::u16string_view separators = u".,' \u00A0\u202F\u2019";
+    std::size_t at = 0;
+    const auto skipBlanks = [&] { at = std::min(text.find_first_not_of(u" \u00A0", at), text.size()); };
+    for (const char16_t c : look) {
+        skipBlanks();
+        if (at < text.size() && (c == text[at] || (isPoint(c) && isPoint(text[at])))) {
+            ++at;
+        } else if (separators.find(c) == separators.npos) {
+            return false;
         }
     }
-    if (number.find(u'e') != number.npos) {  // calculated values may be like "5.6e-14"
-        add(std::string(number.begin(), number.end()), u'.', 0);
-    }
-    return readings;
-}
-
-// When the text can be read as a number with this many decimals, "1.234" doesn't mean more than a thousand.
-void expectDecimals(std::vector<Reading>& readings, std::size_t decimals) {
-    const auto hasDecimals = [&](const Reading& reading) {
-        return reading.point != 0 && reading.decimals == decimals;
-    };
-    if (std::ranges::any_of(readings, hasDecimals)) {
-        std::erase_if(readings, std::not_fn(hasDecimals));
-    }
+    skipBlanks();
+    return at == text.size();
 }
 
 }  // namespace
 
 std::optional<std::u16string> formattedNumber(const std::u16string& value, std::u16string_view script) {
-    constexpr std::size_t longest = 100;
     const std::optional<NumberFormat> format = readFormat(script);
-    std::optional<Number> number = value.size() <= longest ? readNumber(value) : std::nullopt;
-    if (!number || !format) {
+    const std::optional<Number> number = readNumber(value);
+    if (!number || !format || isAmbiguous(value, *number, hasDecimalComma(format->style))) {
         return std::nullopt;
-    }
-    if (isAmbiguous(value, *number, hasDecimalComma(format->style))) {
-        return std::nullopt;
-    }
-    if (format->isPercentage) {
-        number->decimals.resize(std::max<std::size_t>(number->decimals.size(), 2), u'0');
-        number->whole += number->decimals.substr(0, 2);
-        number->decimals.erase(0, 2);
     }
     // Some scripts write a negative number in red, and most viewers then leave out the minus.
     const bool mayLackMinus = format->negative == u"1" || format->negative == u"Red";
-    if (isHalf(*number, format->decimals) || (number->isNegative && mayLackMinus)) {
+    if (isHalf(*number, format->shownDecimals()) || (number->isNegative && mayLackMinus)) {
         return std::nullopt;
     }
-    round(*number, format->decimals);
-    const std::u16string digits = written(*number, format->style);
-    if (format->isPercentage) {
-        return (number->isNegative ? u"-" : u"") + digits + u'%';
-    }
-    const std::u16string text =
-        format->isCurrencyFirst ? format->currency + digits : digits + format->currency;
-    const bool hasBrackets =
-        format->negative == u"2" || format->negative == u"3" || format->negative.starts_with(u"Parens");
-    return !number->isNegative ? text : hasBrackets ? u'(' + text + u')' : u'-' + text;
+    return formatted(*number, *format);
 }
 
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script) {
-    if (value.find_first_not_of(u"0123456789.,'\u2019-+eE \u00A0\u202F") != value.npos) {
-        return false;  // the value has words, too
+    std::optional<NumberFormat> format = readFormat(script);
+    std::optional<Number> number = readNumber(value);
+    if (!format || !number) {
+        return false;
     }
-    const std::optional<NumberFormat> format = readFormat(script);
-    if (!format && value.size() > 1 && value[0] == u'0' && isDigit(value[1])) {
-        return false;  // "01234" is a postal code, and an older look may show "1234"
+    constexpr std::size_t withoutGroups = 1;
+    format->style = withoutGroups;
+    // -0.004 may be written as 0.00, too.
+    number->isNegative = number->isNegative && look.find_first_of(u"123456789") != look.npos;
+    const bool isShown = isWrittenAs(look, formatted(*number, *format));
+    // Viewers may also round a half down.
+    if (isShown || !isHalf(*number, format->shownDecimals())) {
+        return isShown;
     }
-    std::vector<Reading> wanted = readingsOf(value), readings = readingsOf(look);
-    const std::optional<Number> stored = format ? readNumber(value) : std::nullopt;
-    if (stored && !isAmbiguous(value, *stored, hasDecimalComma(format->style))) {
-        expectDecimals(wanted, stored->decimals.size());
-    }
-    if (format) {
-        expectDecimals(readings, format->decimals);
-    }
-    const auto shows = [&](const Reading& shown) {
-        // Some viewers always write a comma, or always a point. Then the number of decimals has to be right.
-        if (format && shown.point != 0 && (shown.point == u',') != hasDecimalComma(format->style) &&
-            shown.decimals != format->decimals) {
-            return false;
-        }
-        const double unit = std::pow(10.0, -static_cast<double>(shown.decimals));
-        // "12.5" may be an older look of 12.54.
-        const bool isRounded = format ? shown.decimals == format->decimals : shown.decimals >= 2;
-        return std::ranges::any_of(wanted, [&](const Reading& reading) {
-            const double number = reading.number * (format && format->isPercentage ? 100 : 1);
-            const double inaccuracy = std::abs(number) * 1e-14 + unit * 1e-6;
-            return std::abs(shown.number - number) <= inaccuracy + (isRounded ? unit / 2 : 0);
-        });
-    };
-    return std::ranges::any_of(readings, shows);
+    number->decimals.resize(format->shownDecimals());
+    return isWrittenAs(look, formatted(*number, *format));
 }
 
 }  // namespace PDF_Acroform

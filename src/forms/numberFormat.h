@@ -13,9 +13,8 @@ namespace PDF_Acroform {
 // differ: in how they round a half, and in whether "1,234" is more than a thousand.
 std::optional<std::u16string> formattedNumber(const std::u16string& value, std::u16string_view script);
 
-// Whether the text of a look shows the number in the value, rounded as the look rounds it. The text may have
-// other words around the number. The script is the one that wrote the text; it may be one that isn't
-// understood.
+// Whether the text of a look is the number as the script asks for it. Viewers may differ in how they round a
+// half, and in what they write between the digits. Only the same scripts are understood.
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script);
 
 }  // namespace PDF_Acroform

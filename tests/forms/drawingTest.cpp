@@ -184,8 +184,9 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
     }
 }
 
-// A look stays when its text is the value in another format. A look that shows another value is drawn anew,
-// but only when it is certain what viewers write.
+// A look stays when its text is the value in the format that the script gives it. Viewers write that in
+// several ways. Other looks are drawn anew, but only when it is certain what viewers write: not with a script
+// of the form's own.
 TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     const std::string date = R"(AFDate_FormatEx\("mmm d, yyyy"\);)", special = R"(AFSpecial_Format\(2\);)",
                       own = R"(event.value = own\(event.value\);)",
@@ -225,25 +226,25 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"Max", own, "(Max Neumann)", "Max", false},
         {"", own, "(hello)", "", false},
         {"", own, "()", ""},
-        {"12", own, "($ 12)", "$ 12"},
-        {"1234.5", own, "(1.234,50 EUR)", "1.234,50 EUR"},
+        {"12", own, "($ 12)", "12", false},
+        {"1234.5", own, "(1.234,50 EUR)", "1234.5", false},
         {"\2405", own, "(\2005)", "€5"},
         {"12", own, "($ 12.5)", "12", false},
         {"01234", own, "(1234)", "01234", false},
         {"01234", own, "(0 12 34)", "0 12 34"},
         {"12.4", own, "($ 12)", "12.4", false},
         {"12.54", own, "(12.5 kg)", "12.54", false},
-        {"12.546", own, "(12.55 kg)", "12.55 kg"},
+        {"12.546", own, "(12.55 kg)", "12.546", false},
         {"12.54", amount, "(12,5)", "12,54"},
         {"12", own, "($ 112)", "12", false},
         {"12", own, "($ -12)", "12", false},
         {"12", own, "(12,00-)", "12", false},
-        {"-12", own, "(12,00- EUR)", "12,00- EUR"},
+        {"-12", own, "(12,00- EUR)", "-12", false},
         {"12", own, "(\226 12)", "12", false},
-        {"12", own, "(12,-)", "12,-"},
+        {"12", own, "(12,-)", "12", false},
         {"-12", own, "(US-$ 12)", "-12", false},
-        {"-12", own, "(-$ 12)", "-$ 12"},
-        {"-12", own, "(EUR-12)", "EUR-12"},
+        {"-12", own, "(-$ 12)", "-12", false},
+        {"-12", own, "(EUR-12)", "-12", false},
         {"-12", own, "(\\(US\\) $ 12)", "-12", false},
         {"12", own, "()", "12", false},
         {"12.255", amount, "(12,26)", "12,26"},
@@ -262,6 +263,10 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1000", weight, "(1,000)", "1.000,000"},  // the look shows one kilogram, not a thousand
         {"0.006", amount, "(6,00)", "0,01"},
         {"12.346", point, "(12,346.0)", "12.3"},
+        {"1", point, "(10)", "1.0"},
+        {"-0.004", amount, "(0.00)", "0.00"},
+        {"-1234.5", R"(AFNumber_Format\(2, 0, 2, 0, " \\u20ac", false\);)", "(\\(1234,50 \200\\))",
+         "(1234,50 €)"},
     };
     for (const auto& [value, script, look, shown, isCertain] : cases) {
         PdfBuilder pdf =
