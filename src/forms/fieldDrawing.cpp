@@ -15,6 +15,7 @@
 #include "forms/valueDrawing.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/fields/fieldTree.h"
+#include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/object/entries.h"
@@ -96,7 +97,7 @@ PDFSmartPtr<PDFIndirect> oldFrame(PDFDictionary& widget, const WidgetFrame& plac
     constexpr std::size_t longestLook = 1 << 16;
     auto* const look = entry<PDFStream>(entry<PDFDictionary>(&widget, "/AP", &document), "/N", &document);
     const std::vector<float> box =
-        look ? fewNumbers(look->getParam(), "/BBox", &document) : std::vector<float>();
+        look ? edgesOf(look->getParam(), "/BBox", &document) : std::vector<float>();
     const bool isOnSide = place.rotation % 180 != 0;
     const float width = isOnSide ? place.height : place.width, height = isOnSide ? place.width : place.height;
     if (box.size() != 4 || std::abs(box[0]) + std::abs(box[1]) > 1 || std::abs(box[2] - width) > 1 ||
@@ -135,7 +136,6 @@ PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFIndirect* oldFrame, c
     return document.addObject(look.get());
 }
 
-// `fonts` may be null for a look that stays.
 void drawField(PDFDictionary& widget, ShownValue value, TextFonts* fonts, OldFrames& oldFrames,
                PDFDocument& document) {
     if (value.kind == ShownValue::MARK && !value.chosenState.empty()) {
@@ -144,10 +144,11 @@ void drawField(PDFDictionary& widget, ShownValue value, TextFonts* fonts, OldFra
             putName(widget, "/AS", state);
         }
     }
-    if (value.stays) {
+    // When it isn't certain which state a button has, its looks are still the right ones.
+    if (value.outcome == ShownValue::STAYS || (value.outcome == ShownValue::UNCERTAIN && value.hasStates)) {
         // Some viewers show no button whose list of looks is an object of its own.
         auto* const looks = entry<PDFDictionary>(&widget, "/AP", &document);
-        if (value.hasFewStates && objectAs<PDFIndirect>(looks->getValueOf("/N"))) {
+        if (value.hasStates && objectAs<PDFIndirect>(looks->getValueOf("/N"))) {
             const auto states = makeObject<PDFDictionary>();
             for (const auto& [name, look] : entry<PDFDictionary>(looks, "/N", &document)->entries()) {
                 if (objectAs<PDFIndirect>(look.get())) {
@@ -238,36 +239,37 @@ private:
 
 struct Drawing {
     PDFSmartPtr<PDFDictionary> widget;
-    ShownValue value;
-    TextFonts* fonts;  // null when the look stays: searching for fonts takes time
+    std::optional<ShownValue> value;  // nothing when the value can't be drawn
+    TextFonts* fonts = nullptr;       // stays null when the look does: searching for fonts takes time
 
-    bool isPossible() const {
-        return !fonts || std::ranges::all_of(value.texts,
-                                             [&](const UnicodeString& text) { return fonts->haveAll(text); });
-    }
+    bool isCertain() const { return value && value->outcome != ShownValue::UNCERTAIN; }
 };
 
-// Returns the drawings of all fields of the form, or nothing when it has to stay as it is. `isCertain`
-// becomes false when it isn't certain how viewers show one of the values.
+Drawing drawingOf(const PDFSmartPtr<PDFDictionary>& widget, ValueReader& reader, FormFonts& fonts) {
+    Drawing drawing{widget, reader.read(*widget)};
+    if (drawing.value && drawing.value->outcome != ShownValue::STAYS) {
+        drawing.fonts = &fonts.like(drawing.value->font);
+        const auto canWrite = [&](const UnicodeString& text) { return drawing.fonts->haveAll(text); };
+        if (!std::ranges::all_of(drawing.value->texts, canWrite)) {
+            drawing.value.reset();
+        }
+    }
+    return drawing;
+}
+
+// Returns the drawings of all fields of the form, or nothing when it has to stay as it is.
 std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts& fonts,
-                                                UncertainForm uncertain, bool& isCertain) {
+                                                UncertainForm uncertain) {
     std::vector<Drawing> drawings;
     std::set<const PDFDictionary*> visited;  // a widget may be listed twice
     ValueReader reader(document);
     bool mayDraw = true;
     visitAnnotations(document, [&](PDFPage&, PDFObject* element) {
         const PDFSmartPtr<PDFDictionary> widget(followed(element, &document));
-        if (!widget || !showsValue(*widget, document) || !visited.insert(widget.get()).second) {
-            return true;
+        if (widget && showsValue(*widget, document) && visited.insert(widget.get()).second) {
+            drawings.push_back(drawingOf(widget, reader, fonts));
+            mayDraw = drawings.back().isCertain() || uncertain == UncertainForm::DRAWN;
         }
-        const std::optional<ShownValue> value = reader.read(*widget);
-        if (value) {
-            drawings.push_back({widget, *value, value->stays ? nullptr : &fonts.like(value->font)});
-        }
-        // A field that isn't drawn here still needs viewers to draw it, or they show an older value.
-        const bool isPossible = value && drawings.back().isPossible();
-        isCertain = isCertain && isPossible && value->isCertain;
-        mayDraw = isCertain || (isPossible && uncertain == UncertainForm::DRAWN);
         return mayDraw;
     });
     return mayDraw ? std::optional(std::move(drawings)) : std::nullopt;
@@ -287,21 +289,28 @@ bool hasValues(PDFDocument& document) {
            });
 }
 
-bool drawFields(PDFDocument& document, UncertainForm uncertain) {
-    bool isCertain = true;
+DrawnForm drawFields(PDFDocument& document, UncertainForm uncertain) {
+    DrawnForm result;
     if (!asksForDrawing(document)) {
-        return isCertain;
+        return result;
     }
     findFieldsAbove(document);
     FormFonts fonts(document);
-    if (const auto drawings = drawingsFor(document, fonts, uncertain, isCertain)) {
+    if (const auto drawings = drawingsFor(document, fonts, uncertain)) {
         OldFrames oldFrames;
         for (const Drawing& drawing : *drawings) {
-            drawField(*drawing.widget, drawing.value, drawing.fonts, oldFrames, document);
+            if (drawing.value) {
+                drawField(*drawing.widget, *drawing.value, drawing.fonts, oldFrames, document);
+                result.hasStoredValues |= !drawing.isCertain();
+            } else {
+                drawing.widget->remove("/AP");
+                const auto* const name = inheritedEntry<PDFString>(drawing.widget.get(), "/T", &document);
+                result.undrawnFields.push_back(name ? name->text() : std::u16string());
+            }
         }
         formOf(document)->remove("/NeedAppearances");
     }
-    return isCertain;
+    return result;
 }
 
 }  // namespace PDF_Acroform

@@ -2,6 +2,9 @@
 
 // For the project's own sources; not installed.
 
+#include <string>
+#include <vector>
+
 #include "forms/export.h"
 
 namespace PDF_Base {
@@ -21,12 +24,18 @@ PDFFORMS_EXPORT bool hasValues(PDF_Base::PDFDocument& document);
 // could be read there than its user meant.
 enum class UncertainForm {
     STAYS,  // nothing is drawn, and /NeedAppearances stays
-    DRAWN   // the uncertain values are drawn as they are stored, unless one has a character that no font has
+    DRAWN   // the uncertain values are drawn as they are stored
+};
+
+struct DrawnForm {
+    bool hasStoredValues = false;  // whether uncertain values were drawn
+    // The names of the fields that couldn't be drawn, mostly because no font has all their letters. They have
+    // no look any more, so that no viewer shows an older value. Most viewers draw such fields themselves.
+    std::vector<std::u16string> undrawnFields;
 };
 
 // When asksForDrawing() is true, draws the fields of the form, and removes /NeedAppearances. Fields whose
-// look already shows their value in every viewer stay as they are. Returns whether it is certain how viewers
-// show all values.
-PDFFORMS_EXPORT bool drawFields(PDF_Base::PDFDocument& document, UncertainForm uncertain);
+// look already shows their value in every viewer stay as they are.
+PDFFORMS_EXPORT DrawnForm drawFields(PDF_Base::PDFDocument& document, UncertainForm uncertain);
 
 }  // namespace PDF_Acroform

@@ -88,9 +88,9 @@ const Look& LookReader::at(const PDFStream* stream) {
         auto* const resources = entry<PDFDictionary>(stream->getParam(), "/Resources", &document_);
         auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
         auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
-        const std::vector<float> box = fewNumbers(stream->getParam(), "/BBox", &document_);
-        look.isWhole = box.size() == 4 && box[0] < box[2] && box[1] < box[3] &&
-                       (text.empty() || content.textSize != 0) &&
+        const std::vector<float> box = edgesOf(stream->getParam(), "/BBox", &document_);
+        look.isWhole = box.size() == 4 && box[2] > std::max(box[0], 0.0F) &&
+                       box[3] > std::max(box[1], 0.0F) && (text.empty() || content.textSize != 0) &&
                        std::ranges::all_of(content.fonts, [&](const std::string& name) {
                            return isShownEverywhere(entry<PDFDictionary>(fonts, name, &document_), document_);
                        });

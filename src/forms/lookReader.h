@@ -26,8 +26,8 @@ std::optional<std::string> contentOf(const PDF_Base::PDFStream& stream, std::siz
 // What a viewer shows that draws a widget's look as it is.
 struct Look {
     // Whether the look has a size and all its fonts, and its text has a size, too. Otherwise some viewers
-    // show nothing, or no text. A look's size below 0 counts as none, because the text then lies beside
-    // the box.
+    // show nothing, or no text. A box to the left of the origin, or below it, counts as none, because the
+    // text then lies beside it.
     bool isWhole = false;
     bool isSeen = false;  // whether it paints anything
     bool isMark = false;  // whether its text is a single tick or cross of ZapfDingbats

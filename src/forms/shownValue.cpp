@@ -291,16 +291,14 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
                                         : readButton(field, shown);
     // Some programs change only the value of the field, and others only that of its widget.
     PDFObject* const other = type == "/Btn" ? nullptr : field.valueOfWidget();
-    if (other && textsIn(other) != textsIn(field.value())) {
-        shown.isCertain = false;
-    }
     const bool hasText = !std::ranges::all_of(shown.texts, &UnicodeString::isEmpty);
-    if (!shown.stays && ((hasText && hasSignsForLetters(shown.font, document_)) ||
-                         std::ranges::any_of(shown.texts, hasWordsFromTheRight))) {
-        shown.isCertain = false;
+    if ((other && textsIn(other) != textsIn(field.value())) ||
+        (shown.outcome == ShownValue::DRAWN && ((hasText && hasSignsForLetters(shown.font, document_)) ||
+                                                std::ranges::any_of(shown.texts, hasWordsFromTheRight)))) {
+        shown.outcome = ShownValue::UNCERTAIN;
     }
-    if (!shown.isCertain && !isSeen(widget, document_)) {
-        shown.stays = shown.isCertain = true;
+    if (shown.outcome == ShownValue::UNCERTAIN && !isSeen(widget, document_)) {
+        shown.outcome = ShownValue::STAYS;
     }
     return isRead ? std::optional(std::move(shown)) : std::nullopt;
 }
@@ -323,8 +321,9 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const bool isSame = hasValue && !isCut;
     // A picture may stand for the value, such as a barcode.
     const bool mayBePicture = !isSame && look.hasPicture && look.text.empty();
-    shown.stays = look.isWhole && (isSame || mayBePicture);
-    shown.isCertain = (isSame && (look.isWhole || text.empty())) || (formatted && !mayBePicture);
+    shown.outcome = isSame && look.isWhole                                     ? ShownValue::STAYS
+                    : (isSame && text.empty()) || (formatted && !mayBePicture) ? ShownValue::DRAWN
+                                                                               : ShownValue::UNCERTAIN;
     return text;
 }
 
@@ -345,7 +344,7 @@ bool ValueReader::readText(const Field& field, ShownValue& shown) {
     const std::u16string text = format(field, value, shown);
     if (field.get<PDFDictionary>("/PMD")) {
         // The look of a barcode can't be read, and a text doesn't replace it.
-        shown.stays = shown.isCertain = looks_.at(field.look()).isWhole;
+        shown.outcome = looks_.at(field.look()).isWhole ? ShownValue::STAYS : ShownValue::UNCERTAIN;
     }
     if (field.has(MULTILINE)) {
         shown.kind = ShownValue::PARAGRAPHS;
@@ -415,7 +414,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         const bool isClear = texts.size() <= 1 || texts.contains(seen);
         const std::u16string text = texts.empty() ? value : texts.contains(seen) ? seen : *texts.begin();
         shown.texts = {shownText(format(field, text, shown))};
-        shown.isCertain = shown.isCertain && isClear;
+        shown.outcome = isClear ? shown.outcome : ShownValue::UNCERTAIN;
         return true;
     }
     if (std::ranges::find(shown.isChosen, true) == shown.isChosen.end() && !values.empty()) {
@@ -431,7 +430,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
         for (std::size_t row = 0; !chosenRows.empty() && row < shown.isChosen.size(); ++row) {
             shown.isChosen[row] = shown.isChosen[row] && chosenRows.contains(row);
         }
-        shown.isCertain = countChosen() == std::ssize(chosen);
+        shown.outcome = countChosen() == std::ssize(chosen) ? ShownValue::DRAWN : ShownValue::UNCERTAIN;
     }
     for (const std::u16string& own : shown.texts.empty() ? values : std::vector<std::u16string>()) {
         shown.texts.push_back(shownText(own));  // without options, only the chosen rows are known
@@ -449,17 +448,19 @@ bool ValueReader::readButton(const Field& field, ShownValue& shown) {
         return false;
     }
     const Look& look = looks_.at(field.look());
-    shown.stays = look.isWhole;
     if (field.has(PUSH_BUTTON)) {
         // A drawing has only the caption.
-        shown.stays = shown.stays || look.hasPicture || look.hasForm;
+        const bool stays = look.isWhole || look.hasPicture || look.hasForm;
+        shown.outcome = stays ? ShownValue::STAYS : ShownValue::DRAWN;
         shown.alignment = 1;
         shown.texts = {shownText(caption)};
         return true;
     }
     shown.kind = ShownValue::MARK;
     shown.mark = !caption.empty() ? caption.front() : field.has(RADIO) ? u'l' : u'4';
-    if (!shown.stays) {
+    if (look.isWhole) {
+        shown.outcome = ShownValue::STAYS;
+    } else {
         readState(field, shown);
     }
     return true;
@@ -498,23 +499,24 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
     // Other programs write a cross into the look of an empty button.
     shown.looksChosen =
         !isOn && off != looks.end() && (off->second->isMark || (areSame && !off->second->text.empty()));
-    shown.hasFewStates = states && !areMany;
+    shown.hasStates = !looks.empty();
     shown.isChosen = {isOn};
     shown.chosenState = isOn ? state : other != looks.end() ? other->first : "/Yes";
-    if (areMany) {
-        shown.stays = true;
-    } else if (looks.empty()) {
+    // Whether viewers mark the button, or leave it empty, as `isOn` says.
+    bool isClear = !isOn;
+    if (isOn && looks.empty()) {
         // Without looks, only /AS tells which of several radio buttons is meant. A single look can't tell
         // anything.
-        const bool isClear = named ? !isOtherChosen(field, state) : !field.has(RADIO);
-        shown.isCertain = !isOn || (isClear && !field.look());
-    } else {
-        const bool isShown =
-            isOn ? look != looks.end() && look->second->isSeen && !areSame : !shown.looksChosen;
-        shown.isCertain = !isOn || (look != looks.end() && (named || !isOtherChosen(field, state)));
-        shown.stays = !shown.isCertain || (areWhole && isShown);
+        isClear = (named ? !isOtherChosen(field, state) : !field.has(RADIO)) && !field.look();
+    } else if (isOn) {
+        // Without /AS, most viewers show the look of the empty state when there is one.
+        isClear = look != looks.end() && (named || (off == looks.end() && !isOtherChosen(field, state)));
     }
-    if (!named && !shown.isCertain) {
+    const bool isShown = isOn ? look != looks.end() && look->second->isSeen && !areSame : !shown.looksChosen;
+    shown.outcome = areMany || (isClear && !looks.empty() && areWhole && isShown) ? ShownValue::STAYS
+                    : isClear                                                     ? ShownValue::DRAWN
+                                                                                  : ShownValue::UNCERTAIN;
+    if (!named && shown.outcome == ShownValue::UNCERTAIN) {
         shown.isChosen = {false};  // or all buttons of the name would be marked
     }
 }

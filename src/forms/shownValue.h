@@ -29,10 +29,14 @@ namespace PDF_Acroform {
 // its appearance stream.
 struct ShownValue {
     enum Kind { LINE, PARAGRAPHS, COMB, LIST, MARK };
+    enum Outcome {
+        STAYS,     // the widget's look already shows the value, which isn't drawn again
+        DRAWN,     // all viewers write this text, or show this mark
+        UNCERTAIN  // viewers may show another text or mark than this one
+    };
 
     Kind kind = LINE;
-    bool stays = false;     // the widget's look already shows the value, which isn't drawn again
-    bool isCertain = true;  // false when viewers may show another text or mark than this one
+    Outcome outcome = DRAWN;
     std::vector<icu::UnicodeString> texts;  // the line, the paragraphs, or the rows of the list
     std::vector<bool> isChosen;             // for each row, or for the button
     std::size_t firstRow = 0;               // the first row that is seen; the rows above are scrolled away
@@ -40,7 +44,7 @@ struct ShownValue {
     char16_t mark = 0;                      // shown by a chosen button; a character of ZapfDingbats
     std::string chosenState;                // the name of the look that shows the mark; may be empty
     bool looksChosen = false;               // whether the old look shows a mark though the button is empty
-    bool hasFewStates = false;              // whether the looks of the button's states can be copied
+    bool hasStates = false;                 // whether the button has looks for its states, and not too many
     int alignment = 0;                      // as in /Q: 0 is left, 1 is centred, 2 is right
     TextStyle style;
     PDF_Base::PDFDictionary* font = nullptr;  // the font that the style names; null when it isn't found

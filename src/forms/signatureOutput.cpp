@@ -34,7 +34,7 @@ void CPDFAcroformEdit::announceSignature() {
     // Drawing fields that somebody has signed would make his signature invalid.
     if (std::ranges::any_of(begun, isSeen) && asksForDrawing(*document_) &&
         signaturesIn(*document_).empty()) {
-        static_cast<void>(drawFields(*document_, UncertainForm::STAYS));
+        drawFields(*document_, UncertainForm::STAYS);
     }
     document_->setHasSig(
         !begun.empty() || std::any_of(fields_.begin(0), fields_.end(0), [](const PDFAcroform* field) {

@@ -429,6 +429,10 @@ TEST(Drawing, KeepsButtonsMarked) {
          "/FT/Btn/V/Yes/AP<</N<</On 30 0 R/Off 33 0 R>>>>" + frame, "ffffff", "/AS/Yes"},
         {"the other option is chosen, too", option, "", "/AS/Yes", false},
         {"a state that has no look", "/FT/Btn/V/Yes/AS/Yes/AP<</N<</On 30 0 R>>>>" + frame, "", "", false},
+        {"only the value names the state, and the empty state has a look",
+         "/FT/Btn/V/On/AP<</N<</On 30 0 R/Off 33 0 R>>>>" + frame, "", "", false},
+        {"a look whose corners come in another order",
+         "/FT/Btn/V/Off/AS/Off/Rect[20 100 40 120]/AP<</N<</On 33 0 R/Off 39 0 R>>>>", "ff0000"},
         {"an empty state that has no look", "/FT/Btn/V/ /AS/ /AP<</N<</On 30 0 R>>>>" + frame, "", "", false},
         {"one of several options, nobody knows which", "/FT/Btn/Ff 32768/V/On" + frame, "", "", false},
         {"two options without looks are chosen", "/FT/Btn/V/On/AS/On" + frame, "", "/AS/Yes", false},
@@ -461,6 +465,7 @@ TEST(Drawing, KeepsButtonsMarked) {
         pdf.objects[38] = streamObject(
             form + "/BBox[0 0 20 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>",
             red + " 0 g BT /F 5 Tf 2 2 Td (8) Tj ET");
+        pdf.objects[39] = streamObject(form + "/BBox[0 20 20 0]", red);
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << what;
         if (isCertain) {
@@ -475,25 +480,35 @@ TEST(Drawing, KeepsButtonsMarked) {
 TEST(Drawing, MarksNoOptionWhenNobodyKnowsWhich) {
     PdfBuilder pdf = formWith("/FT/Btn/Ff 32768/V/On/MK<</BG[1]>>");
     const OpenForm form(pdf.build());
-    EXPECT_FALSE(drawFields(*form->getDoc(), UncertainForm::DRAWN));
+    EXPECT_TRUE(drawFields(*form->getDoc(), UncertainForm::DRAWN).hasStoredValues);
     EXPECT_FALSE(asksForDrawing(*form->getDoc()));
     auto* const acroForm = entry<PDFDictionary>(form->getDoc()->getCatalog(), "/AcroForm", form->getDoc());
     auto* const fields = entry<PDFObjectArray>(acroForm, "/Fields", form->getDoc());
     EXPECT_EQ(nameOf(followed<PDFDictionary>(fields->elements[0].get(), form->getDoc()), "/AS"), "/Off");
 }
 
-// Some programs paint the mark of the chosen row in front of the text. The old mark must not stay when
-// another row is chosen.
-// A value that can't be drawn leaves the request in the form. Without it, viewers would show an older value.
-TEST(Drawing, LeavesFormsWithValuesThatNobodyCanDraw) {
+// Viewers still draw a field without a look. The request to draw all fields goes, because it would change
+// those of other documents, too.
+TEST(Drawing, LeavesValuesToViewersThatNobodyCanDraw) {
     for (const std::string& value :
          {"(" + std::string(5'000'000, 'i') + ")", std::string("<FEFF00610378>")}) {
-        const OpenForm form(formWith("/FT/Tx/V" + value).build());
-        EXPECT_FALSE(drawFields(*form->getDoc(), UncertainForm::DRAWN));
-        EXPECT_TRUE(asksForDrawing(*form->getDoc()));
+        PdfBuilder pdf = formWith("/FT/Tx/AP<</N 30 0 R>>/V" + value);
+        pdf.objects[30] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]",
+                                       "/Tx BMC BT 0 g /F 9 Tf 3 3 Td (old) Tj ET EMC");
+        const OpenForm form(pdf.build());
+        const DrawnForm drawn = drawFields(*form->getDoc(), UncertainForm::DRAWN);
+        EXPECT_FALSE(drawn.hasStoredValues);
+        EXPECT_EQ(drawn.undrawnFields, std::vector<std::u16string>{u"field"});
+        EXPECT_FALSE(asksForDrawing(*form->getDoc()));
+        auto* const acroForm =
+            entry<PDFDictionary>(form->getDoc()->getCatalog(), "/AcroForm", form->getDoc());
+        auto* const fields = entry<PDFObjectArray>(acroForm, "/Fields", form->getDoc());
+        EXPECT_FALSE(followed<PDFDictionary>(fields->elements[0].get(), form->getDoc())->getValueOf("/AP"));
     }
 }
 
+// Some programs paint the mark of the chosen row in front of the text. The old mark must not stay when
+// another row is chosen.
 TEST(Drawing, MarksOnlyTheChosenRowsOfLists) {
     for (const auto& [rows, isCertain] : {std::pair("/Opt[(a)(b)]", true),
                                           {"/Opt[[(b)(one)][(b)(two)]]", false},
@@ -578,6 +593,9 @@ TEST(Drawing, SoonReadsWhatManyFieldsShare) {
         const std::string file = pdf.build();
         const ProcessorTime time;
         EXPECT_EQ(asksForDrawing(*OpenForm(signedSeen(file))->getDoc()), isLeft) << what;
+        const OpenForm merged(file);
+        drawFields(*merged->getDoc(), UncertainForm::DRAWN);
+        EXPECT_FALSE(asksForDrawing(*merged->getDoc())) << what;
         EXPECT_LT(time.seconds(), 20) << what;
     }
 }

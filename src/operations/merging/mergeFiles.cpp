@@ -7,9 +7,11 @@
 #include "operations/documentFrame.h"
 #include "operations/merging/mergeState.h"
 #include "pdfbase/object/failure.h"
+#include "platform/textEncoding.h"
 
 namespace QMPlexaCP {
 
+using PDF_Acroform::UncertainForm;
 using PDF_Base::Failure;
 using PLEXO_MERGE::JoinedBookmarks;
 
@@ -19,6 +21,22 @@ void requireRoom(const MergeState& state) {
     if (state.selections.size() >= MergeState::mostSelections) {
         throwError(QM_ERROR_TOO_MANY_FILES);
     }
+}
+
+// Tells what a viewer may show otherwise than in the input; usually empty.
+std::string warningOf(const PDF_Acroform::DrawnForm& form) {
+    std::string text = form.hasStoredValues
+                           ? "Some fields show their values as they are stored, perhaps in another format."
+                           : "";
+    if (!form.undrawnFields.empty()) {
+        const std::size_t others = form.undrawnFields.size() - 1;
+        const auto name = quillmark::encodeText(quillmark::printableText(form.undrawnFields.front()),
+                                                quillmark::narrowEncoding());
+        text += (text.empty() ? "The field \"" : " The field \"") + name.value() + '"' +
+                (others > 0 ? " and " + std::to_string(others) + " more" : "") +
+                " couldn't be drawn, perhaps for lack of a font. Some programs show no value there.";
+    }
+    return text;
 }
 
 }  // namespace
@@ -34,9 +52,11 @@ void MergeState::append(const OpenInput& open, const std::string& password, cons
     auto selection = selectPages(inputs.size() + 1, pages, document->pageCount());
     inputs.reserve(inputs.size() + 1);
     selections.push_back(std::move(selection));
-    inputs.push_back({source, document,
-                      !PDF_Acroform::hasValues(document->document()) ||
-                          PDF_Acroform::asksForDrawing(document->document())});
+    inputs.push_back(
+        {source,
+         document,
+         PDF_Acroform::hasValues(document->document()) && !PDF_Acroform::asksForDrawing(document->document()),
+         {}});
 }
 
 void MergeState::appendMore(int input, const std::string& pages) {
@@ -57,13 +77,12 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) {
     }
     std::vector<SharedDocument> documents;
     // A form may ask viewers to draw its fields anew. In the merged document, this request applies to the
-    // fields of all inputs. So it stays only when all of them have it; otherwise the fields are drawn here.
-    const bool mayStay = std::ranges::all_of(inputs, &Input::maySeeRequest);
+    // fields of all inputs. So it stays only where that changes no looks; otherwise the fields are drawn
+    // here.
+    const bool mayAsk = std::ranges::none_of(inputs, &Input::keepsLooks);
     for (Input& input : inputs) {
-        const bool isCertain = PDF_Acroform::drawFields(
-            input.document->document(),
-            mayStay ? PDF_Acroform::UncertainForm::STAYS : PDF_Acroform::UncertainForm::DRAWN);
-        input.hasStoredValues = input.hasStoredValues || (!isCertain && !mayStay);
+        input.drawingWarning += warningOf(
+            drawFields(input.document->document(), mayAsk ? UncertainForm::STAYS : UncertainForm::DRAWN));
         documents.push_back(input.document);
     }
     std::vector<PLEXO_MERGE::SelectedPage> selection;
@@ -93,11 +112,7 @@ std::string MergeState::warning() const {
     std::string text;
     for (std::size_t index = 0; index < inputs.size(); ++index) {
         const Input& input = inputs[index];
-        for (const std::string& lack :
-             {input.document->warning(),
-              std::string(input.hasStoredValues
-                              ? "Some fields show their values as they are stored, perhaps in another format."
-                              : "")}) {
+        for (const std::string& lack : {input.document->warning(), input.drawingWarning}) {
             if (!lack.empty()) {
                 text += (text.empty() ? "Input " : " Input ") + std::to_string(index + 1) + ": " + lack;
             }

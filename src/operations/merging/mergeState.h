@@ -18,10 +18,10 @@ struct MergeState {
     struct Input {
         std::shared_ptr<InputDocument> source;
         SharedDocument document;  // reads from `source`
-        // Whether a request to draw all fields anew changes nothing here, because the form has it already, or
-        // there are no fields but those for signatures.
-        bool maySeeRequest;
-        bool hasStoredValues = false;  // whether values were drawn as they are stored, without their format
+        // Whether viewers show the fields with the looks that they have. When another input asks viewers to
+        // draw all fields anew, they would draw these fields, too, and could show other amounts.
+        bool keepsLooks;
+        std::string drawingWarning;  // tells which values look otherwise than before; usually empty
     };
     std::vector<Input> inputs;
     // The pages to merge: one element for each call of append() or appendMore().

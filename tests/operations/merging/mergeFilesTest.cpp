@@ -400,6 +400,8 @@ TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
     uncertain.objects[80].replace(
         uncertain.objects[80].find("(text)"), 6,
         "(12.255)/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2,0,0,0,\"\",true\\))>>>>");
+    PdfBuilder unwritable = asking;  // with a letter that no font has
+    unwritable.objects[80].replace(unwritable.objects[80].find("(text)"), 6, "<FEFF00610378>");
     PdfBuilder contract = asking;  // with a field only for a signature
     contract.objects[1] = formatted.objects[1];
     contract.objects[80] = "<</T(a)/FT/Sig/Type/Annot/Subtype/Widget/F 4/Rect[0 0 90 20]>>";
@@ -408,11 +410,15 @@ TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
     const struct {
         std::string first, second, shown, warning;
         bool isAsking = false;
-    } cases[] = {{formatted.build(), asking.build(), "text", ""},
-                 {formatted.build(), uncertain.build(), "12.255", stored},
-                 {asking.build(), uncertain.build(), "12.255", "", true},
-                 {contract.build(), uncertain.build(), "12.255", "", true},
-                 {textPages("A", 1).build(), uncertain.build(), "12.255", "", true}};
+    } cases[] = {
+        {formatted.build(), asking.build(), "text", ""},
+        {formatted.build(), uncertain.build(), "12.255", stored},
+        {formatted.build(), unwritable.build(), "a",
+         "Input 2: The field \"a\" couldn't be drawn, perhaps for lack of a font. Some programs show no "
+         "value there."},
+        {asking.build(), uncertain.build(), "12.255", "", true},
+        {contract.build(), uncertain.build(), "12.255", "", true},
+        {textPages("A", 1).build(), uncertain.build(), "12.255", "", true}};
     for (const auto& [first, second, shown, warning, isAsking] : cases) {
         std::istringstream a(first), b(second);
         QmToolkit toolkit;
