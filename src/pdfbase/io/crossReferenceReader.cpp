@@ -8,6 +8,7 @@
 #include <array>
 #include <iterator>
 #include <limits>
+#include <optional>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -32,9 +33,10 @@ std::int64_t nearby(std::int64_t number) {
     return std::clamp(number, -farOutside, farOutside);
 }
 
-// The number behind the last "startxref" in this part of the source; 0 when there is none. A "startxref"
-// without a usable number doesn't count.
-std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
+// The number behind the last "startxref" in this part of the source; 0 when no usable number follows. No
+// value means that the keyword isn't there. A keyword at the very start of the part doesn't count, because it
+// may be the end of a longer word: the next part, which goes a little further than this start, has it whole.
+std::optional<std::int64_t> lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
     constexpr std::string_view keyword = "startxref";
     constexpr std::size_t farthestNumber = 256;  // counted from the end of the keyword
     std::string text;
@@ -46,19 +48,17 @@ std::int64_t lastStart(ByteCursor& cursor, std::int64_t from, std::int64_t to) {
     const auto isRegularAt = [&text](std::size_t at) {
         return at < text.size() && isRegular(static_cast<unsigned char>(text[at]));
     };
-    for (std::size_t at = text.rfind(keyword); at != std::string::npos;
-         at = at == 0 ? std::string::npos : text.rfind(keyword, at - 1)) {
+    for (std::size_t at = text.rfind(keyword); at != std::string::npos && at > 0;
+         at = text.rfind(keyword, at - 1)) {
         const std::size_t end = at + keyword.size();
-        if ((at > 0 && isRegularAt(at - 1)) || isRegularAt(end)) {
+        if (isRegularAt(at - 1) || isRegularAt(end)) {
             continue;
         }
         ByteCursor behind(std::string_view(text).substr(end, farthestNumber));
-        const auto start = readInteger(behind);
-        if (start && *start > 10) {
-            return *start;
-        }
+        const std::int64_t start = readInteger(behind).value_or(0);
+        return start > 10 ? start : 0;
     }
-    return 0;
+    return std::nullopt;
 }
 
 }  // namespace
@@ -77,10 +77,12 @@ int CrossReferenceReader::findStart() {
         return LOAD_SOURCE_FAILED;
     }
     // Most files have "startxref" in their last bytes. Other files are searched backwards, piece by piece.
+    // Only the last one counts, even when its number is useless: an earlier one leads to an older document
+    // than the one that viewers show.
     std::int64_t to = sourceLength_;
     std::int64_t from = sourceLength_ - shortestSource;
-    std::int64_t start = 0;
-    while (start == 0 && to > 0) {
+    std::optional<std::int64_t> start;
+    while (!start && to > 0) {
         start = lastStart(cursor_, from, to);
         to = from;
         from = std::max<std::int64_t>(0, from - 64 * 1024);
@@ -88,9 +90,9 @@ int CrossReferenceReader::findStart() {
     if (cursor_.failed()) {
         return LOAD_SOURCE_FAILED;
     }
-    document_.source.startXref = start;
-    previous_ = start;
-    return start != 0 ? LOAD_DONE : LOAD_NO_PDF;
+    previous_ = start.value_or(0);
+    document_.source.startXref = previous_;
+    return previous_ != 0 ? LOAD_DONE : LOAD_NO_PDF;
 }
 
 int CrossReferenceReader::read() {

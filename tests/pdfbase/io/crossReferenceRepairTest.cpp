@@ -98,6 +98,7 @@ TEST(CrossReferenceRepair, FindsTheNewestObjects) {
         {"text in front of the header", start(shifted), 200},
         {"wrong offset of the page tree", swapped.build(), 200},
         {"two revisions", start(updated), 300},
+        {"no number for the second revision", updated.substr(0, updated.rfind("startxref") + 9), 300},
         {"object streams", start(compressed), 200},
         {"hybrid", start(hybrid), 200},
         {"object streams of two revisions", start(newer), 300},

@@ -92,6 +92,13 @@ TEST(Loading, Results) {
         {"only a header", "%PDF-1.4\n", -PLEXA_SOURCE_FAILED},
         {"no startxref", replaced(good, "startxref", "startxxxx"), LOAD_NO_PDF},
         {"many blanks behind the end", good + std::string(100000, ' '), LOAD_DONE},
+        // Only the last startxref counts, but a longer word is none, wherever the search for it is
+        // interrupted.
+        {"0 behind the last startxref", good + "startxref\n0\n%%EOF\n", LOAD_NO_PDF},
+        {"nothing behind the last startxref", good + "startxref", LOAD_NO_PDF},
+        {"no number behind it, and many blanks", good + "startxref\nx" + std::string(100000, ' '),
+         LOAD_NO_PDF},
+        {"a longer word behind it", good + "xstartxref\n0" + std::string(289, ' '), LOAD_DONE},
         {"rows with other white space and a comment", replaced(good, " 00000 n \n", "\r\n00000\tn %x\n"),
          LOAD_DONE},
         {"words behind a row", replaced(good, " 00000 n \n", " 00000 n word\n"), LOAD_NO_PDF},
