@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 #include <limits>
+#include <sstream>
 #include <string_view>
 
 #include "pdfbase/codecs/filterEngine.h"
@@ -215,6 +216,19 @@ CountedDecoding::CountedDecoding(const PDFFilter& chain, ByteView bytes, std::ve
     if (least <= limit) {
         result = undo(chain.filters_, bytes, decoded, limit, &work);
     }
+}
+
+CountedDecoding::CountedDecoding(const PDFStream& stream, std::vector<std::uint8_t>& decoded,
+                                 std::size_t limit) {
+    std::ostringstream copy;  // because stream.bytes() would keep the bytes in memory
+    stream.copyContentTo(copy);
+    const std::string_view stored = copy.view();
+    PDFFilter filters;
+    if (!stream.isDecodedStream()) {
+        filters.read(stream.getParam());
+    }
+    *this = CountedDecoding(filters, {reinterpret_cast<const std::uint8_t*>(stored.data()), stored.size()},
+                            decoded, limit);
 }
 
 int PDFFilter::DeflateStream(ByteView bytes, std::vector<std::uint8_t>& encoded, bool forward) const {

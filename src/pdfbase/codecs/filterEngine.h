@@ -29,6 +29,7 @@ PDFCORE_EXPORT int encodeFilter(ByteView input, const FilterContTD& parameters, 
                                 FilterOutput& output);
 
 class PDFFilter;
+class PDFStream;
 
 // Like PDFFilter::decode(), but counts the work, for callers with a budget. Filters may unpack much data on
 // the way, even when the result is small or decoding fails.
@@ -36,6 +37,9 @@ struct PDFCORE_EXPORT CountedDecoding {
     // All filters together may produce at most `limit` bytes.
     CountedDecoding(const PDFFilter& chain, ByteView bytes, std::vector<std::uint8_t>& decoded,
                     std::size_t limit);
+    // Decodes the content of a stream with the stream's own filters. A content that still lies in its source
+    // isn't kept in memory.
+    CountedDecoding(const PDFStream& stream, std::vector<std::uint8_t>& decoded, std::size_t limit);
 
     int result = FILTER_NO_MEMORY;
     std::size_t work = 0;  // the output of all filters together, and a little for each filter

@@ -1,6 +1,7 @@
 #include "pdfbase/document/openedDocument.h"
 
 #include <fstream>
+#include <utility>
 
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/document/documentVersion.h"
@@ -72,8 +73,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
     if (isOpen() && use == OpenedFor::REWRITING) {
         PDFDocImpl& document = *document_->getDocImpl();
         // This comes first, because mending the pages hides that objects are missing.
-        lacksObjects_ = mayLackObjects_ && pagesLackObjects(document);
-        mayLackObjects_ = false;
+        lacksObjects_ = std::exchange(mayLackObjects_, false) && pagesLackObjects(document);
         document.loadPages();
         if (!document.pages.isTreeSound) {
             mendPages(document);
@@ -128,9 +128,10 @@ std::string OpenedDocument::warning() const {
     if (lacksEnd_) {
         return "The end of the file is missing: the document may have lost pages or parts of them.";
     }
-    return lacksObjects_ || (mayLackObjects_ && pagesLackObjects(*document_->getDocImpl()))
-               ? "The file is damaged: the document has lost pages or parts of them."
-               : "";
+    if (std::exchange(mayLackObjects_, false)) {
+        lacksObjects_ = pagesLackObjects(*document_->getDocImpl());
+    }
+    return lacksObjects_ ? "The file is damaged: the document has lost pages or parts of them." : "";
 }
 
 bool OpenedDocument::isOpenedByOwner() const {

@@ -40,8 +40,8 @@ public:
     // Why the document didn't open, as an English sentence for the user; empty when it did.
     std::string obstacle() const;
     // Returns what the user should know about an open document: that the file was cut off, or that its pages
-    // need objects that are missing. The text is an English sentence, and empty for sound files. For a
-    // damaged file, this call may read everything that the pages need.
+    // need objects that are missing or damaged. The text is an English sentence, and empty for sound files.
+    // For a damaged file, this call may read everything that the pages need.
     std::string warning() const;
     // Whether no document was found through the cross references, so that the file was searched for its
     // objects. Some objects may be lost.
@@ -73,8 +73,8 @@ private:
     B_LoadResult result_ = LOAD_NOT_READABLE;
     bool isRebuilt_ = false;
     bool lacksEnd_ = false;
-    bool lacksObjects_ = false;    // objects that pages need are missing
-    bool mayLackObjects_ = false;  // nobody has looked yet whether such objects are missing
+    mutable bool lacksObjects_ = false;    // objects that pages need are missing or damaged
+    mutable bool mayLackObjects_ = false;  // nobody has looked yet whether there are such objects
     PdfCommon::PassWordTypeOU passwordState_ = PdfCommon::PASSWORD_NONE_FITS;
     PdfCommon::DeniedRights denied_;
     int pageCount_ = 0;

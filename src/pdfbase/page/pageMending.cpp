@@ -6,9 +6,12 @@
 #include <string_view>
 #include <vector>
 
+#include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectWriter.h"
+#include "pdfbase/io/reader.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
@@ -42,6 +45,23 @@ bool leadsElsewhere(std::string_view key) {
     return std::ranges::find(keys, key) != keys.end();
 }
 
+// Whether the content of a stream can't be unpacked because it is damaged. Pictures in JPEG and similar forms
+// aren't looked into. Once the limit is reached, every content counts as sound: a small file may name the
+// same large data thousands of times.
+bool isDamaged(const PDFStream& stream, UnpackingBudget& limit) {
+    if (limit.left() == 0) {
+        return false;
+    }
+    std::vector<std::uint8_t> unpacked;
+    const auto [result, work] =
+        CountedDecoding(stream, unpacked, std::min(limit.left(), maximumFilterOutput));
+    const std::size_t cost = std::max(work, static_cast<std::size_t>(stream.getLength()));
+    limit.take(std::min(limit.left(), cost));
+    constexpr std::array<int, 4> soundOrUnknown = {FILTER_SUCCESS, FILTER_NO_MEMORY, FILTER_NOT_SUPPORTED,
+                                                   FILTER_CHAIN_UNSUPPORTED};
+    return std::ranges::find(soundOrUnknown, result) == soundOrUnknown.end();
+}
+
 }  // namespace
 
 void mendPages(PDFDocImpl& document) {
@@ -71,6 +91,9 @@ void mendPages(PDFDocImpl& document) {
 bool pagesLackObjects(PDFDocImpl& document) try {
     std::vector<PDFObject*> open{entry(document.getCatalog(), "/Pages", document.owner)};
     std::set<IndirectObj> seen;
+    // Large pictures take long to unpack. When a transfer has changed the ends of lines, nearly all of them
+    // are damaged, so it is enough to look into some.
+    UnpackingBudget pictures, others(document.source.reader->sourceLength());
     while (!open.empty()) {
         PDFObject* object = open.back();
         open.pop_back();
@@ -85,7 +108,12 @@ bool pagesLackObjects(PDFDocImpl& document) try {
             }
         }
         if (const auto* const stream = objectAs<PDFStream>(object)) {
-            object = stream->getParam();
+            PDFDictionary* const parameters = stream->getParam();
+            const bool isPicture = parameters && nameIn(*parameters, "/Subtype") == "/Image";
+            if (parameters && isDamaged(*stream, isPicture ? pictures : others)) {
+                return true;
+            }
+            object = parameters;
         }
         if (const auto* const dictionary = objectAs<PDFDictionary>(object)) {
             // A list of resources may have any keys: a picture may be called /A.

@@ -9,7 +9,8 @@ class PDFDocImpl;
 // Gives a document a new page tree, in which all viewers find its pages. Call document.loadPages() first.
 void mendPages(PDFDocImpl& document);
 
-// Whether the page tree, or what pages show, refers to objects that are missing or can't be read.
+// Whether the page tree, or what pages show, refers to objects that are missing or can't be read. A stream
+// whose damaged content can't be unpacked counts, too.
 bool pagesLackObjects(PDFDocImpl& document);
 
 }  // namespace PDF_Base

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <optional>
-#include <sstream>
 #include <string>
 #include <string_view>
 
-#include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/codecs/filterEngine.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/reader.h"
@@ -38,18 +36,10 @@ std::string withoutEscapes(std::string_view name) {
 // Adds the names that stand in the contents. Returns false when the contents can't be read. The limit is for
 // all contents together: thousands of pages may show the same large stream.
 bool addNames(const PDFStream& stream, Names& names, UnpackingBudget& limit) {
-    std::ostringstream copy;  // because stream.bytes() would keep the bytes in memory
-    stream.copyContentTo(copy);
-    const std::string_view stored = copy.view();
-    PDFFilter filters;
-    if (!stream.isDecodedStream()) {
-        filters.read(stream.getParam());
-    }
     std::vector<std::uint8_t> bytes;
-    const auto [outcome, work] =
-        CountedDecoding(filters, {reinterpret_cast<const std::uint8_t*>(stored.data()), stored.size()}, bytes,
-                        std::min(limit.left(), maximumFilterOutput));
-    limit.take(UnpackingBudget::smallestObject + std::max({work, stored.size(), bytes.size()}));
+    const auto [outcome, work] = CountedDecoding(stream, bytes, std::min(limit.left(), maximumFilterOutput));
+    const auto stored = static_cast<std::size_t>(stream.getLength());
+    limit.take(UnpackingBudget::smallestObject + std::max({work, stored, bytes.size()}));
     if (outcome != FILTER_SUCCESS) {
         return false;
     }

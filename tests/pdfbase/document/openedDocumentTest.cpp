@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
@@ -226,6 +227,23 @@ TEST(OpenedDocument, WarnsOfLosses) {
     const std::size_t contents = holed.find("\n6 0 obj");
     std::fill_n(holed.begin() + static_cast<std::ptrdiff_t>(contents),
                 holed.find("endobj", contents) - contents, '\0');
+    std::string drawing;
+    for (int number = 0; number < 500; ++number) {
+        drawing += std::to_string(number * number) + " w\n";
+    }
+    // A transfer as text has changed the ends of all lines.
+    const auto transferred = [&pdf](const std::string& stream) {
+        PdfBuilder sent = pdf;
+        sent.objects[4] = stream;
+        std::string bytes = sent.build();
+        for (std::size_t at = 0; (at = bytes.find('\n', at)) != std::string::npos; at += 2) {
+            bytes.insert(at, "\r");
+        }
+        return bytes;
+    };
+    const auto flate =
+        packWithFlate({reinterpret_cast<const std::uint8_t*>(drawing.data()), drawing.size()}).value();
+    const std::string packedContents = streamObject("/Filter/FlateDecode", {flate.begin(), flate.end()});
     const std::string end = "The end of the file is missing", damaged = "The file is damaged";
     const struct {
         const char* what;
@@ -241,6 +259,8 @@ TEST(OpenedDocument, WarnsOfLosses) {
         {"without cross references", file.substr(0, file.rfind("\nxref")), end},
         {"an update without its own cross references", updated.substr(0, updated.rfind("\nxref")), end},
         {"contents full of zeros", holed, damaged},
+        {"other line ends", transferred(streamObject("", drawing)), ""},
+        {"other line ends in packed contents", transferred(packedContents), damaged},
         {"a picture called /A that isn't there", bare.build(), damaged},
         {"a page that isn't there", std::string(file).replace(file.find("\n5 0 obj"), 2, "\n7"), damaged},
     };
