@@ -72,6 +72,25 @@ TEST_F(SignDocuments, PutDamagedCrossReferencesInOrder) {
     EXPECT_EQ(verifyAll(sign(replaced(plain, "/Root", "/#52oot"))), WYN_VERIFY_VALID);
 }
 
+// Each object that a large hole of zeros has swallowed is searched up to the end of the hole. So this is
+// given up, as it is for files that were made to take long.
+TEST_F(SignDocuments, TellOfAHoleInTheFile) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    constexpr int last = 99;
+    std::string notes;
+    for (int number = 10; number <= last; ++number) {
+        notes += std::to_string(number) + " 0 R ";
+        pdf.objects[number] = "<</Subtype/Text/Rect[0 0 9 9]/Contents(" + std::string(20'000, 'x') + ")>>";
+    }
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[" + notes + "]>>";
+    std::string holed = pdf.build();
+    std::fill(holed.begin() + static_cast<std::ptrdiff_t>(holed.find("10 0 obj")),
+              holed.begin() + static_cast<std::ptrdiff_t>(holed.rfind("\nxref")), '\0');
+    EXPECT_NE(add(holed, job()).code, 0);
+    EXPECT_EQ(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(),
+              "The file is damaged, or it is no PDF document.");
+}
+
 TEST_F(SignDocuments, KeepTheProtectionOfASignedFile) {
     SigningJob first = job();
     first.output.encryptionType = 1;
