@@ -178,12 +178,10 @@ std::size_t PreparedObjects::inheritFrom(Node& node, std::size_t above) {
             continue;
         }
         dictionary.remove(inheritedKeys[i]);
-        const auto* const reference = objectAs<PDFIndirect>(value.get());
-        const auto number = reference ? contents_.numberOf(*reference, node.reference) : std::nullopt;
-        if (!isPresent(reference ? (number ? contents_.load(*number).get() : nullptr) : value.get())) {
+        if (!contents_.hasValue(value.get(), node.reference)) {
             continue;
         }
-        if (!reference && (i == 0 || textLength(*value) > longestRepeated)) {
+        if (!objectAs<PDFIndirect>(value.get()) && (i == 0 || textLength(*value) > longestRepeated)) {
             // The value becomes an object that the pages below the node share.
             value = makeObject<PDFIndirect>(contents_.add(*value));
         }

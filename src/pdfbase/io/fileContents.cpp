@@ -233,6 +233,15 @@ std::optional<IndirectObj> FileContents::numberOf(const PDFIndirect& reference,
     return plan_.copier->numberOf(reference);
 }
 
+bool FileContents::hasValue(PDFObject* value, const IndirectObj& holder) {
+    const auto* const reference = objectAs<PDFIndirect>(value);
+    if (!reference) {
+        return isPresent(value);
+    }
+    const auto number = numberOf(*reference, holder);
+    return number && isPresent(load(*number).get());
+}
+
 IndirectObj FileContents::add(PDFObject& object) {
     return plan_.add(object);
 }

@@ -51,6 +51,9 @@ public:
     // The same for a reference that stands in the object `holder`. After this call, the other numberOf()
     // expects references that stand in `holder`.
     std::optional<IndirectObj> numberOf(const PDFIndirect& reference, const IndirectObj& holder) const;
+    // Whether a value that stands in the object `holder` is anything but null in the output. A reference
+    // counts as what it names.
+    bool hasValue(PDFObject* value, const IndirectObj& holder);
     // add() adds an object to the file, and returns its number. replace() makes `object` take the place of
     // the object `reference` in the file. The document itself doesn't change.
     IndirectObj add(PDFObject& object);

@@ -64,6 +64,26 @@ private:
     const bool leavesOutUnused_;
 };
 
+// Leaves out entries of the catalog that are null, or refer to an object that the file doesn't have.
+// Ghostscript opens no file whose /PageLabels is such an entry.
+void leaveOutEmptyEntries(FileContents& contents) {
+    const auto* const root = objectAs<PDFIndirect>(contents.trailer().getValueOf("/Root"));
+    const auto reference = root ? contents.numberOf(*root) : std::nullopt;
+    const PDFSmartPtr<PDFDictionary> catalog(reference ? contents.load(*reference).get() : nullptr);
+    if (!catalog) {
+        return;
+    }
+    const PDFSmartPtr<PDFDictionary> full(catalog->clone(true).get());
+    for (const auto& [key, value] : catalog->entries()) {
+        if (!contents.hasValue(value.get(), *reference)) {
+            full->remove(key);
+        }
+    }
+    if (full->size() < catalog->size()) {
+        contents.replace(*reference, *full);
+    }
+}
+
 void copySource(PDFWriter& writer, PDFReader& reader) {
     std::istream& source = *reader.getStream();
     source.clear();
@@ -105,6 +125,7 @@ IndirectObj SavePlan::add(PDFObject& object) {
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement) {
     rewind(output);
     FileContents contents(document, plan, FileContents::WHOLE_FILE);
+    leaveOutEmptyEntries(contents);
     if (arrangement) {
         document.output.writtenPositions = arrangement->write(contents, output);
     } else {

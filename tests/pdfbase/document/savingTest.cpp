@@ -151,6 +151,21 @@ TEST(Saving, LeavesOutContentsThatAreMissing) {
     }
 }
 
+// Ghostscript opens no file whose catalog has /PageLabels without a value.
+TEST(Saving, LeavesOutEntriesOfTheCatalogThatHaveNoValue) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[8] = "null";
+    pdf.objects[9] = "<</Nums[0<</S/r>>]>>";
+    for (const char* const value : {"null", "7 0 R", "8 0 R", "99 0 R", "9 0 R"}) {
+        pdf.objects[1] = std::string("<</Type/Catalog/Pages 2 0 R/Lang(en)/PageLabels ") + value + ">>";
+        OpenDocument open(pdf.build());
+        const std::string whole = saved(open.document, false);
+        expectClean(whole);
+        EXPECT_EQ(whole.find("/PageLabels") != std::string::npos, value == std::string("9 0 R")) << value;
+        EXPECT_NE(whole.find("/Lang"), std::string::npos);
+    }
+}
+
 // Some viewers don't follow an object that is only a reference to another object. So the save writes a copy
 // of the other object in its place. The cross references may also lead from many numbers to the same object.
 // The save fails when the copies would make the file huge.
