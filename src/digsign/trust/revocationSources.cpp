@@ -1,5 +1,7 @@
 #include "digsign/trust/revocationSources.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <string_view>
 
@@ -46,12 +48,16 @@ std::string directoryPath(const X509_NAME* name, const char* attribute) {
     return path.empty() ? path : path + "?" + attribute + ";binary";
 }
 
+// The beginnings of addresses on these servers. A server may also be given as "host" or "host:port".
 std::vector<std::string> prefixesOf(const std::string& directoryServers) {
     std::vector<std::string> prefixes;
     for (std::size_t start = 0; start <= directoryServers.size();) {
         const std::size_t end = std::min(directoryServers.find(',', start), directoryServers.size());
         if (end > start) {
-            prefixes.push_back(directoryServers.substr(start, end - start));
+            const std::string server = directoryServers.substr(start, end - start);
+            // Without the slash at the end, what follows could change the host.
+            prefixes.push_back((server.find(":/") == server.npos ? "ldap://" : "") + server +
+                               (server.ends_with('/') ? "" : "/"));
         }
         start = end + 1;
     }
@@ -61,9 +67,19 @@ std::vector<std::string> prefixesOf(const std::string& directoryServers) {
     return prefixes;
 }
 
+// The place in a directory that an address such as "ldap:///CN=..." names. Empty when the address names a
+// server, too.
+std::string placeWithoutServer(const std::string& address) {
+    constexpr std::string_view start = "ldap:///";
+    return strncasecmp(address.c_str(), start.data(), start.size()) == 0 ? address.substr(start.size()) : "";
+}
+
 std::vector<std::string> addressesOf(const DistributionPointsOwner& points,
                                      const std::string& directoryServers, const char* attribute) {
-    std::vector<std::string> addresses;
+    // Addresses that name no server are first taken as they are, because the system's LDAP configuration may
+    // name one. The given servers come last for them: mostly there is a web address, too, and these servers
+    // may be out of reach.
+    std::vector<std::string> addresses, lastOnes;
     const std::vector<std::string> prefixes = prefixesOf(directoryServers);
     for (int index = 0; index < sk_DIST_POINT_num(points.get()); ++index) {
         const DIST_POINT_NAME* name = sk_DIST_POINT_value(points.get(), index)->distpoint;
@@ -72,18 +88,21 @@ std::vector<std::string> addressesOf(const DistributionPointsOwner& points,
         }
         for (int place = 0; place < sk_GENERAL_NAME_num(name->name.fullname); ++place) {
             const GENERAL_NAME* one = sk_GENERAL_NAME_value(name->name.fullname, place);
+            std::string path;
             if (one->type == GEN_URI) {
                 addresses.push_back(quillmark::copyOfAsn1(one->d.uniformResourceIdentifier));
+                path = directoryServers.empty() ? "" : placeWithoutServer(addresses.back());
             } else if (one->type == GEN_DIRNAME) {
-                const std::string path = directoryPath(one->d.directoryName, attribute);
-                for (const std::string& prefix : prefixes) {
-                    if (!path.empty()) {
-                        addresses.push_back(prefix + path);
-                    }
+                path = directoryPath(one->d.directoryName, attribute);
+            }
+            for (const std::string& prefix : prefixes) {
+                if (!path.empty()) {
+                    (one->type == GEN_URI ? lastOnes : addresses).push_back(prefix + path);
                 }
             }
         }
     }
+    addresses.insert(addresses.end(), lastOnes.begin(), lastOnes.end());
     return addresses;
 }
 

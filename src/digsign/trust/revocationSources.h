@@ -42,9 +42,9 @@ struct RevocationSources {
 // The responders that answer by OCSP.
 RevocationSources respondersOf(const X509& certificate);
 
-// The revocation lists. Some certificates give no address, but only the name of a list in a directory. Each
-// prefix in `directoryServers`, followed by this name, then makes an address. Commas separate the prefixes.
-// When there is no prefix, "ldap:/" is used.
+// The revocation lists. Some certificates tell only the place of a list in a directory, by its name or by an
+// address without a server, such as "ldap:///CN=...". Each of the `directoryServers`, followed by this place,
+// then makes an address. Commas separate the servers. When there is none, "ldap:/" stands in front of a name.
 RevocationSources listsOf(const X509& certificate, const std::string& directoryServers);
 
 // The delta lists, which tell what the issuer has revoked since he made this list. Returns the addresses that

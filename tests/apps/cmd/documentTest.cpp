@@ -5,6 +5,7 @@
 #include <set>
 
 #include "console.h"
+#include "support/directoryServer.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
 #include "support/testPki.h"
@@ -425,4 +426,18 @@ TEST_F(Documents, OfARevokedSignerAreNotValid) {
     EXPECT_THAT(verify({"-all"}), HasSubstr("Certificates [1] : Valid."));
     EXPECT_THAT(verify({"-all", "-vrfy-flag", "trust|crl"}), HasSubstr("revoked by CRL."));
     EXPECT_THAT(verify({"-all"}), HasSubstr("revoked by CRL."));
+
+    // The certificate says where in a directory the list is, and the settings name the directory's server.
+    const TestIdentity inDirectory = issueCertificate(
+        {.subject = {{"CN", "Signer"}},
+         .issuer = &TestPki::intermediate(),
+         .extensions = {{"crlDistributionPoints",
+                         "URI:ldap:///CN=Directory%2CO=Test%20Org?certificateRevocationList"}}});
+    const DirectoryServer directory(makeCrl(TestPki::intermediate(), {&inDirectory}), "Directory");
+    const std::string settings = user.file("settings.xml");
+    writeFile(settings, "<wyn-config version='2'><vrfy-setting><dir-server srv-name='" + directory.address() +
+                            "'/></vrfy-setting></wyn-config>");
+    expectSuccess(signWith(inDirectory) + Words{"-in", in, "-out", out});
+    EXPECT_THAT(verify({"-all"}), HasSubstr("Cannot perform certificate revocation check."));
+    EXPECT_THAT(verify({"-all", "-set", settings}), HasSubstr("revoked by CRL."));
 }

@@ -663,6 +663,48 @@ TEST(Revocation, DirectoriesHaveLists) {
     EXPECT_EQ(check(named, {.directoryServers = directory.address().c_str(), .issuer = &authority}),
               goodByList);
     EXPECT_EQ(check(named, {.issuer = &authority}), goodByList);
+
+    // The system's server also counts when the given one can't be reached.
+    EXPECT_EQ(check(issueWith({lists("URI:ldap:///" + entry)}, authority),
+                    {.directoryServers = "ldap://127.0.0.1:1/", .issuer = &authority}),
+              goodByList);
+}
+
+TEST(Revocation, GivenServersCompleteAddresses) {
+    const TestIdentity authority =
+        issueCertificate({.subject = {{"O", "Test Org"}, {"CN", "Directory"}},
+                          .extensions = {{"basicConstraints", "critical,CA:TRUE"}}});
+    const std::string entry =
+        "CN=Directory%2CO=Test%20Org?certificateRevocationList?base?objectClass=cRLDistributionPoint";
+    const TestIdentity good = issueWith({lists("URI:ldap:///" + entry)}, authority),
+                       revoked = issueWith({lists("URI:LDAP:///" + entry)}, authority);
+    const DirectoryServer directory(makeCrl(authority, {&revoked}), "Directory");
+    const std::string server = directory.address(), host = server.substr(7, server.size() - 8);
+    for (const std::string& servers :
+         {server, "ldap://" + host, host, "ldap://127.0.0.1:1/," + server, server + ",ldap://127.0.0.1:1/"}) {
+        SCOPED_TRACE(servers);
+        const Check with{.directoryServers = servers.c_str(), .issuer = &authority};
+        EXPECT_EQ(check(good, with), goodByList);
+        EXPECT_EQ(check(revoked, with), revokedByList);
+    }
+    EXPECT_EQ(check(good, {.issuer = &authority}), notChecked);
+    EXPECT_EQ(check(good, {.directoryServers = server.c_str(), .fetchFlags = 1, .issuer = &authority}),
+              notChecked);
+
+    // The certificate can't choose another port or host than the given one.
+    const std::string port = host.substr(host.find(':'));
+    EXPECT_EQ(check(issueWith({lists("URI:ldap:///" + port + "/" + entry)}, authority),
+                    {.directoryServers = "ldap://127.0.0.1", .issuer = &authority}),
+              notChecked);
+
+    // Nobody waits for a given server when the list also has a web address.
+    const ListServer silent{.content = {.silent = true}}, web{.content = {.body = caList({})}};
+    const std::string silentServer = "ldap" + silent.server.address("/").substr(4);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(check(issueWith({lists("URI:ldap:///" + entry + "," + web.point())}),
+                    {.directoryServers = silentServer.c_str()}),
+              goodByList);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, PDF_DigSign::serverLimits().list.idle / 2);
 }
 
 // Normally, a server that didn't answer isn't asked again. But serverOf() finds no server in the addresses of
