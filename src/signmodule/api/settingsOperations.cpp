@@ -10,6 +10,7 @@
 #include "platform/language.h"
 #include "platform/paths.h"
 #include "signmodule/api/recordResult.h"
+#include "signmodule/records/resultMessages.h"
 #include "signmodule/records/textConversion.h"
 #include "signmodule/settings/moduleSettings.h"
 #include "signmodule/settings/settingsFile.h"
@@ -105,8 +106,9 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         const SettingsFile found = readSettings(file, *settings_, errorReason_, settingsWarning_);
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
-        if (found == SettingsFile::missing && !isLoaded) {
-            errorReason_ = "The file does not exist.";
+        if (!isLoaded) {
+            errorReason_ =
+                (found == SettingsFile::missing ? "The file does not exist" : errorReason_) + ": " + file;
         }
         settingPath_ = isLoaded && path ? path : "";
         loadedPath_ = isLoaded ? file : "";
@@ -125,6 +127,10 @@ WynErrCode WynModuleImpl::save() {
         const SettingsPaths paths = findSettingsPaths();
         quillmark::createFolders(paths.cacheFolder, 0700);
         const std::string path = settingPath_.empty() ? paths.file : settingPath_;
+        const auto fail = [&] {
+            errorReason_ = usualReason(WYN_ERROR_SAVE_SETTINGS) + (path.empty() ? "" : " " + path);
+            return WYN_ERROR_SAVE_SETTINGS;
+        };
         const FolderLock lock(std::filesystem::path(path).parent_path());
         const bool isUnread = path != loadedPath_;
         const std::string present = isUnread ? "" : contentOf(path);
@@ -136,13 +142,13 @@ WynErrCode WynModuleImpl::save() {
         }
         UnreadFile unread(path);
         if (isUnread && !unread.putAside()) {
-            return WYN_ERROR_SAVE_SETTINGS;
+            return fail();
         }
         if (!writeSettings(path, *settings_, present)) {
             if (isUnread) {
                 unread.putBack();
             }
-            return WYN_ERROR_SAVE_SETTINGS;
+            return fail();
         }
         loadedPath_ = path;
         knownFile_ = contentOf(path);

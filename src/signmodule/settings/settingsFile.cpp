@@ -99,7 +99,7 @@ public:
             const auto password = unscramble(*found);
             if (!password) {
                 throw WrongValue{std::string(name) +
-                                 " isn't in the form in which WynSetting stores passwords."};
+                                 " isn't in the form in which WynSetting stores passwords"};
             }
             value = password->c_str();
         }
@@ -133,7 +133,7 @@ private:
         if (lacksNumber(value)) {
             const std::string pair = std::string(name) + "=\"" + narrowOf(value.c_str()) + "\"";
             if (word == Word::IS_REFUSED) {
-                throw WrongValue{pair + " has to be a number."};
+                throw WrongValue{pair + " has to be a number"};
             }
             ignore(pair);
         }
@@ -240,7 +240,7 @@ void tellOfOtherElements(XmlNode above, Ignored& ignored) {
 void refuseSecondGroups(XmlNode root) {
     for (const XmlNode node : elementsOf(root)) {
         if (isKnown(root, node) && root.descendants(node.name()).size() > 1) {
-            throw WrongValue{"There is more than one " + node.name() + "."};
+            throw WrongValue{"There is more than one " + node.name()};
         }
     }
 }
@@ -450,9 +450,9 @@ SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std
     quillmark::XmlError fault;
     const auto document = XmlDocument::fromFile(path, {.dropBlankTexts = true}, &fault);
     if (!document || document->root().name() != "wyn-config") {
-        reason = document         ? "The file holds no settings."
-                 : fault.line > 0 ? "The file is damaged in line " + std::to_string(fault.line) + "."
-                                  : "The file cannot be read.";
+        reason = document         ? "The file holds no settings"
+                 : fault.line > 0 ? "The file is damaged in line " + std::to_string(fault.line)
+                                  : "The file cannot be read";
         return SettingsFile::unusable;
     }
     ModuleSettings found = settings;
@@ -464,7 +464,7 @@ SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std
         return SettingsFile::unusable;
     }
     for (const std::string& name : ignored) {
-        warning += (warning.empty() ? "Not understood in the settings file, and ignored: " : ", ") + name;
+        warning += (warning.empty() ? "Not understood in " + path + ", and ignored: " : ", ") + name;
     }
     warning += warning.empty() ? "" : ".";
     settings = std::move(found);

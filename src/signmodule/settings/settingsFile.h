@@ -23,8 +23,9 @@ SettingsPaths findSettingsPaths();
 enum class SettingsFile { read, missing, unusable };
 
 // Adds the settings in the file to `settings`. The list of directory servers is replaced in any case. An
-// unusable file adds nothing, and `reason` tells what is wrong with the file. `warning` names the parts of
-// the file that aren't understood and were ignored; mostly it is empty.
+// unusable file adds nothing, and `reason` tells what is wrong with the file, without a full stop: its name
+// may follow. `warning` names the parts of the file that aren't understood and were ignored; mostly it is
+// empty.
 SettingsFile readSettings(const std::string& path, ModuleSettings& settings, std::string& reason,
                           std::string& warning);
 // Replaces the file as a whole. Returns false on failure, and the old file then stays. `present` is the

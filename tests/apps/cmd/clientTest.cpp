@@ -95,7 +95,7 @@ TEST(ClientCommand, FailsWith255AndSaysWhy) {
              "\n"},
         {{"-res-sign", "-set", missing},
          "",
-         "Error(-99) : Cannot open setting file.\nReason : The file does not exist.\n"},
+         "Error(-99) : Cannot open setting file.\nReason : The file does not exist: " + missing + "\n"},
         {{"-res-sign", "-set", "\xFF"}, "", "WynCmd Error(-889) : Cannot open the input file.\n"},
         {{"-res-sing"}, "", "Warning : Unknown argument = -res-sing\n"},
     };

@@ -187,7 +187,7 @@ TEST(SettingsCommand, TellsWhatItDoesNotKnow) {
         const ToolResult result = Console::run(words);
         EXPECT_EQ(result.exitCode, 0);
         EXPECT_EQ(result.errors,
-                  "Warning : Not understood in the settings file, and ignored: note of sign-setting.\n");
+                  "Warning : Not understood in " + path + ", and ignored: note of sign-setting.\n");
     }
 }
 
@@ -201,7 +201,8 @@ TEST(SettingsCommand, TellsThatAChoiceCannotBeStored) {
     EXPECT_EQ(result.exitCode, 1);
     EXPECT_EQ(result.errors,
               "Error(-399) : Cannot open the setting file.\n"
-              "Reason : Nothing was saved. Is the disk full, or the folder protected?\n");
+              "Reason : Nothing was saved. Is the disk full, or the folder protected? " +
+                  path + "\n");
 }
 
 TEST(SettingsCommand, ShowsFreshSettings) {

@@ -317,8 +317,10 @@ TEST(SettingSaving, AWrongPathShowsTheUsersOwnSettings) {
     const SettingsUser user;
     writeOddSettings(user);
     const std::string old = comparable(readFile(user.file));
+    const std::string mistyped = user.folder.file("mistyped.xml");
     const Answers::Answer readWarning =
-        readMessage(QStringLiteral("Cannot open setting file.\nThe file does not exist."));
+        readMessage(QStringLiteral("Cannot open setting file.\nThe file does not exist: ") +
+                    QString::fromStdString(mistyped));
     const auto use = [](QWidget& sheet) {
         EXPECT_EQ(sheet.windowTitle().toStdString(), "PDF Digital Signature Settings");
         type(openPage(sheet, 0), "location", QStringLiteral("here"));
@@ -330,7 +332,7 @@ TEST(SettingSaving, AWrongPathShowsTheUsersOwnSettings) {
                        press(sheet, "id1");
                    },
                    pressOk});
-    EXPECT_EQ(quillmark::setting::runSheet({.settingsFile = user.folder.file("mistyped.xml")}), 0);
+    EXPECT_EQ(quillmark::setting::runSheet({.settingsFile = mistyped}), 0);
     const std::string now = comparable(readFile(user.file));
     EXPECT_EQ(now.size(), old.size() + 4);
     EXPECT_NE(now.find("location=\"here\""), std::string::npos);
@@ -341,11 +343,12 @@ TEST(SettingSaving, ADamagedFileIsKept) {
     const std::string word = "<wyn-config><vrfy-setting sign-flag='検証'/></wyn-config>";
     for (const auto& [content, reason] :
          {std::pair<std::string, QString>{"<wyn-config>\n<sign-",
-                                          QStringLiteral("\nThe file is damaged in line 2.")},
-          {"<other/>", QStringLiteral("\nThe file holds no settings.")},
-          {word, QStringLiteral("\nsign-flag=\"検証\" has to be a number.")}}) {
+                                          QStringLiteral("\nThe file is damaged in line 2: ")},
+          {"<other/>", QStringLiteral("\nThe file holds no settings: ")},
+          {word, QStringLiteral("\nsign-flag=\"検証\" has to be a number: ")}}) {
         writeFile(user.file, content);
-        Answers answers({readMessage(QStringLiteral("Cannot open setting file.") + reason),
+        Answers answers({readMessage(QStringLiteral("Cannot open setting file.") + reason +
+                                     QString::fromStdString(user.file)),
                          [](QWidget& sheet) { press(sheet, "id1"); }});
         EXPECT_EQ(quillmark::setting::runSheet({}), 0);
         EXPECT_EQ(readFile(user.file + ".bak"), content);
@@ -375,8 +378,11 @@ TEST(SettingSaving, AFailureIsNoSuccess) {
         EXPECT_TRUE(sheet.isVisible());
         press(sheet, "id2");
     };
-    const QString failure = QStringLiteral(
-        "Cannot open the setting file.\nNothing was saved. Is the disk full, or the folder protected?");
+    const QString failure =
+        QStringLiteral(
+            "Cannot open the setting file.\nNothing was saved. Is the disk full, or the folder "
+            "protected? ") +
+        QString::fromStdString(user.file);
     EXPECT_EQ(useSheet({}, save, {pressOk, readMessage(failure), pressOk, readMessage(failure)}), 1);
     EXPECT_EQ(readFile(user.file), old);
 }

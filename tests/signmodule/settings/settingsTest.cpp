@@ -253,28 +253,27 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     // unknown authorities could be trusted.
     const std::pair<std::string, std::string> words[] = {
         {"<sign-settings><sign-setting name='a'/><sign-setting name='b' sign-type='n256'/></sign-settings>",
-         "sign-type=\"n256\" has to be a number."},
+         "sign-type=\"n256\" has to be a number"},
         {"<sign-settings><sign-setting name='a' ts-type='sha2'/></sign-settings>",
-         "ts-type=\"sha2\" has to be a number."},
+         "ts-type=\"sha2\" has to be a number"},
         {"<output-settings><output-setting name='a' perm-flag='copy'/></output-settings>",
-         "perm-flag=\"copy\" has to be a number."},
+         "perm-flag=\"copy\" has to be a number"},
         {"<output-settings><output-setting name='a'><encrypt-cert perm-use='yes'/></output-setting>"
          "</output-settings>",
-         "perm-use=\"yes\" has to be a number."},
+         "perm-use=\"yes\" has to be a number"},
         {"<output-settings><output-setting name='a' encrypt-type='passwd'/></output-settings>",
-         "encrypt-type=\"passwd\" has to be a number."},
-        {"<vrfy-setting sign-flag='0' vrfy-flag='trust crl'/>",
-         "vrfy-flag=\"trust crl\" has to be a number."},
-        {"<vrfy-setting vrfy-flag=''/>", "vrfy-flag=\"\" has to be a number."},
+         "encrypt-type=\"passwd\" has to be a number"},
+        {"<vrfy-setting sign-flag='0' vrfy-flag='trust crl'/>", "vrfy-flag=\"trust crl\" has to be a number"},
+        {"<vrfy-setting vrfy-flag=''/>", "vrfy-flag=\"\" has to be a number"},
         {"<sign-settings><sign-setting name='a' ts-passwd='secret'/></sign-settings>",
-         "ts-passwd isn't in the form in which WynSetting stores passwords."},
+         "ts-passwd isn't in the form in which WynSetting stores passwords"},
         {"<output-settings><output-setting name='a' user-passwd='1234'/></output-settings>",
-         "user-passwd isn't in the form in which WynSetting stores passwords."},
-        {"<sign-settings/><sign-settings/>", "There is more than one sign-settings."},
+         "user-passwd isn't in the form in which WynSetting stores passwords"},
+        {"<sign-settings/><sign-settings/>", "There is more than one sign-settings"},
     };
     for (const auto& [wrong, reason] : words) {
         EXPECT_EQ(load("<wyn-config version='2'>" + wrong + "</wyn-config>"), WYN_ERROR_LOAD_SETTINGS);
-        EXPECT_EQ(module.getErrorReason(), reason);
+        EXPECT_EQ(module.getErrorReason(), reason + ": " + file);
         WynNamesSet names;
         module.getSignNames(names);
         EXPECT_EQ(this->names(names), "default ");
@@ -380,11 +379,12 @@ TEST_F(Settings, KeepWhatTheyDoNotKnow) {
                    "<dir-server srv-name='ldap://a/' port='1'/></vrfy-setting></wyn-config>"),
               WYN_SUCCESS);
     EXPECT_EQ(module.getSettingsWarning(),
-              "Not understood in the settings file, and ignored: add-flag=\"\" of sign-setting, "
-              "by of wyn-config, gone of sign-setting, later of output-setting, later of sign-setting, "
-              "level of encrypt-cert, note of output-setting, note of sign-setting, port of dir-server, "
-              "selectd of sign-settings, sig-ax=\"left\" of sign-setting, sign-seting of sign-settings, "
-              "vrfy-flg of vrfy-setting.");
+              "Not understood in " + file +
+                  ", and ignored: add-flag=\"\" of sign-setting, "
+                  "by of wyn-config, gone of sign-setting, later of output-setting, later of sign-setting, "
+                  "level of encrypt-cert, note of output-setting, note of sign-setting, port of dir-server, "
+                  "selectd of sign-settings, sig-ax=\"left\" of sign-setting, sign-seting of sign-settings, "
+                  "vrfy-flg of vrfy-setting.");
     WynOutputInfo output;
     module.getOutputInfo(u"a", output);
     ASSERT_EQ(output.getCertsNum(), 2);
