@@ -31,6 +31,9 @@ int parseRequest(const Task& task) {
     if (checkFileAccess(sessionFile, false)) {
         return moduleError(task.module, WYN_ERROR_OUTPUT_DATA);
     }
+    if (checkInput(task) != 0) {
+        return -1;
+    }
     WynWString request;
     request.setUTF8(task.input);
     WynWString session;

@@ -18,6 +18,16 @@ int checkTerminals(const Task& task, bool writesFile) {
     return task.terminals.input ? task.reporter.printToolError(noInputName) : 0;
 }
 
+int checkInput(const Task& task) {
+    if (!task.options.get("in").empty() || task.input.peek() != std::istream::traits_type::eof() ||
+        task.input.bad()) {
+        return 0;
+    }
+    task.reporter.printToolError(noInputName);
+    task.reporter.printReason(Text{"Standard input is empty.", "標準入力が空です。"});
+    return -1;
+}
+
 InputKeys::InputKeys(const Task& task) {
     if (task.options.has("passwd")) {
         password_ = task.options.get("passwd");

@@ -37,6 +37,10 @@ int clientCommand(const Task& task);
 // error, otherwise 0.
 int checkTerminals(const Task& task, bool writesFile);
 
+// Refuses an empty standard input, because the user has then forgotten to name a file, too. Call this only
+// when the command is about to read its input. Returns -1 after it has printed an error, otherwise 0.
+int checkInput(const Task& task);
+
 // Makes the module hold the message for `code`, an error that the program itself has found. Returns `code`.
 int moduleError(const PdfDigSigSub::WynModule& module, int code);
 

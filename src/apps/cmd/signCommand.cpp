@@ -228,7 +228,7 @@ int signCommand(const Task& task) {
     if (operation != "security") {
         applySignOptions(settings.sign, options, reporter);
     }
-    if (checkSettings(settings, options, operation, reporter) != 0) {
+    if (checkSettings(settings, options, operation, reporter) != 0 || checkInput(task) != 0) {
         return -1;
     }
     const int result = operation == "security" ? protect(task, settings)

@@ -172,7 +172,9 @@ int Verification::run() {
                 // Without a number, the oldest signature is meant. Callers rely on it.
                 number_ = number.value_or(0) < 0 ? 1 : number.value_or(0);
             }
-            return checkTerminals(task_, subCommand.writesFile) == 0 ? (this->*subCommand.run)() : -1;
+            return checkTerminals(task_, subCommand.writesFile) == 0 && checkInput(task_) == 0
+                       ? (this->*subCommand.run)()
+                       : -1;
         }
     }
     printScreen(screens::verify, task_.reporter);

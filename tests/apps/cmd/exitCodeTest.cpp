@@ -212,6 +212,19 @@ TEST(ExitCodes, TellThatADocumentHasNoName) {
         EXPECT_EQ(code == 0, test.errors.empty()) << testing::PrintToString(test.words);
         EXPECT_TRUE(code == 0 || contentOf(out) == "old") << testing::PrintToString(test.words);
     }
+    // A script that names no document runs without a keyboard, mostly with an empty input.
+    writeFile(user.file("empty"), "");
+    const std::vector<std::string> commands[] = {{"-verify", "-all"},
+                                                 {"-verify", "-certnames"},
+                                                 {"-sign", "-security", "-output-flag", "webopt"},
+                                                 {"-client", "-req-parse", user.file("sid")}};
+    for (std::vector<std::string> words : commands) {
+        SCOPED_TRACE(testing::PrintToString(words));
+        words.insert(words.end(), {"-out", out});
+        EXPECT_EQ(user.run(words).errors, noInput + "Reason : Standard input is empty.\n");
+        words.insert(words.end(), {"-in", user.file("empty")});
+        EXPECT_THAT(user.run(words).errors, testing::Not(testing::HasSubstr("-in")));
+    }
     // -res-cert writes a reply, and needs no document. When it fails, it deletes the output, so that nobody
     // takes an old reply for the new one.
     std::istringstream typed;
