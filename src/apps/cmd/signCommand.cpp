@@ -60,6 +60,32 @@ int explainField(const Task& task, int result) {
                : result;
 }
 
+// When a signed document can't get what a stored setting asks for, prints how to leave that out, and returns
+// -1. Otherwise returns `result`.
+int explainStoredOutput(const Task& task, int result) {
+    constexpr Text stored = {" Leave out what a stored setting asks for:",
+                             "保存された設定が求める処理は、次のオプションで省けます:"};
+    if (result != WYN_ERROR_SIGNED_FILE_SECURITY) {
+        return result;
+    }
+    const std::string reason = WynModuleImpl::getWynModuleImplPtr(task.module)->getErrorReason();
+    const auto isStored = [&](std::string_view word, std::initializer_list<const char*> options) {
+        return reason.find(word) != std::string::npos &&
+               std::ranges::none_of(options, [&](const char* name) { return task.options.has(name); });
+    };
+    std::string remedy;
+    if (isStored("protected", {"security", "encrypt-type", "user-passwd", "owner-passwd", "cert-file"})) {
+        remedy += " -encrypt-type none";
+    }
+    if (isStored("for the web", {"output-flag"})) {
+        remedy += " -output-flag none";
+    }
+    return !remedy.empty() &&
+                   task.reporter.printModuleError(task.module, result, reason + textFor(stored) + remedy) != 0
+               ? -1
+               : result;
+}
+
 int protect(const Task& task, const SignSettings& settings) {
     warnOfValue(task, "security");
     return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr, nullptr,
@@ -231,12 +257,13 @@ int signCommand(const Task& task) {
     if (checkSettings(settings, options, operation, reporter) != 0 || checkInput(task) != 0) {
         return -1;
     }
-    const int result = operation == "security" ? protect(task, settings)
-                       : operation == "field"  ? createFields(task, settings)
-                       : operation == "target" ? getTarget(task)
-                       : operation == "embed"  ? embedSignature(task)
-                       : operation == "add-ts" ? addTimeStamp(task, settings)
-                                               : makeSignature(task, settings, operation);
+    const int result =
+        explainStoredOutput(task, operation == "security" ? protect(task, settings)
+                                  : operation == "field"  ? createFields(task, settings)
+                                  : operation == "target" ? getTarget(task)
+                                  : operation == "embed"  ? embedSignature(task)
+                                  : operation == "add-ts" ? addTimeStamp(task, settings)
+                                                          : makeSignature(task, settings, operation));
     if (result == 0) {
         warnOfLosses(settings, options, operation, reporter);
     }

@@ -245,7 +245,10 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
         return;
     }
     if (state_.isSigned && (isForRecipients || !state_.isEncrypted())) {
-        throwError(QM_ERROR_SIGNED);
+        throw QmToolException(QM_ERROR_SIGNED,
+                              settings.getWebOptimize()
+                                  ? "A signed document can't be protected or arranged for the web any more."
+                                  : "A signed document can't be protected any more.");
     }
     // The settings lack the owner's password when they were read from a document that was opened without it.
     // This password isn't needed when the output gets the protection of the source. protect() is called
@@ -282,7 +285,7 @@ void SigningContext::write(std::iostream& output, const QmFileInfo& settings, co
         return;
     }
     if (state_.isSigned) {
-        throwError(QM_ERROR_SIGNED);
+        throw QmToolException(QM_ERROR_SIGNED, "A signed document can't be arranged for the web any more.");
     }
     PDF_Linearizer::Linearization arrangement;
     withFailures(failures::optimizeSigned, [&] { document.PDFAcroformOutput(output, arrangement); });

@@ -77,8 +77,6 @@ std::string usualReason(WynErrCode code) {
             return "The document is damaged, or the output can't be written.";
         case WYN_ERROR_SAVE_SETTINGS:
             return "Nothing was saved. Is the disk full, or the folder protected?";
-        case WYN_ERROR_SIGNED_FILE_SECURITY:
-            return "A signed document can't be protected or arranged for the web any more.";
         case WYN_ERROR_SIGN_DATA:
             return "The signer's key can't be used.";
         case WYN_ERROR_TIME_STAMP_SETTINGS:

@@ -10,6 +10,7 @@
 #include "digsign/http/httpLimits.h"
 #include "support/protectedPdf.h"
 #include "support/testPki.h"
+#include "support/texts.h"
 #include "support/timeStampServer.h"
 
 using testing::HasSubstr;
@@ -208,6 +209,14 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
               "<wyn-config version='2'><sign-settings selected='a'><sign-setting name='a' "
               "sign-type='7'/></sign-settings></wyn-config>");
 
+    const std::string stored = user.file("stored.xml"), forWeb = user.file("forWeb.xml");
+    writeFile(stored,
+              "<wyn-config version='2'><output-settings selected='a'><output-setting name='a' "
+              "output-flag='1' encrypt-type='2'><encrypt-cert cert-file='" +
+                  reader + "'/></output-setting></output-settings></wyn-config>");
+    writeFile(forWeb, replaced(readFile(stored), "encrypt-type='2'", "encrypt-type='0'"));
+    const std::string leaveOut = " Leave out what a stored setting asks for:";
+
     const std::string people = user.file("people.p12");
     writeFile(people, withKey(makePkcs12(TestPki::signer(), "x", {&TestPki::secondSigner()}), "x",
                               TestPki::secondSigner().keyDer()));
@@ -271,6 +280,16 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-addnew", "F1", "-sf", "F1", "-encrypt-type", "passwd", "-user-passwd", "pw"},
          "Error(-884) : The operation does not take an option = -addnew\n"},
         {{"-field", "-sf", "F1", "-add", "F1"}, "not take an option = -add\n"},
+        // What a signed document can't get any more.
+        {{"-addnew", "-sf", "F2", "-in", approved, "-set", stored},
+         "Reason : A signed document can't be protected or arranged for the web any more." + leaveOut +
+             " -encrypt-type none -output-flag none\n"},
+        {{"-field", "-sf", "F2", "-in", approved, "-set", stored, "-output-flag", "none"},
+         "can't be protected any more." + leaveOut + " -encrypt-type none\n"},
+        {{"-makenew", "7d", "F2", "-in", approved, "-set", forWeb},
+         "can't be arranged for the web any more." + leaveOut + " -output-flag none\n"},
+        {{"-addnew", "-sf", "F2", "-in", approved, "-set", forWeb, "-output-flag", "webopt"},
+         "can't be arranged for the web any more.\n"},
         // Kind of signature, time stamps.
         {{"-addnew", "-sf", "F1", "-sign-type", "sha256"}, "Error(-885) : "},
         {{"-addnew", "-sf", "F1", "-ts-type", "sha-2", "-ts-url", nobody}, "Error(-885) : "},
@@ -382,6 +401,10 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         EXPECT_FALSE(std::filesystem::exists(out));
     }
     PDF_DigSign::serverLimits().query = usual;
+    Words countersign = {"-addnew", "-sf",           "F2",   "-in",          approved, "-set",
+                         stored,    "-encrypt-type", "none", "-output-flag", "none"};
+    countersign.insert(countersign.end(), signer.begin(), signer.end());
+    EXPECT_EQ(sign(countersign).errors, "");
     EXPECT_THAT(
         user.run({"-sign", "-addnew", "-sf", "F1", "-set", oddSignature, "-in", in, "-out", out}).errors,
         HasSubstr("unknown = -sign-type\n"));
