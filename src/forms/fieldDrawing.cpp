@@ -14,6 +14,7 @@
 #include "forms/shownValue.h"
 #include "forms/valueDrawing.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/fields/acroformList.h"
 #include "pdfbase/fields/fieldTree.h"
 #include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/fields/signatureSearch.h"
@@ -280,6 +281,20 @@ std::optional<std::vector<Drawing>> drawingsFor(PDFDocument& document, FormFonts
 bool asksForDrawing(PDFDocument& document) {
     const auto* const request = entry<PDFBoolean>(formOf(document), "/NeedAppearances", &document);
     return request && request->getValue();
+}
+
+bool isDrawnFromXml(PDFDocument& document) {
+    const auto* const request = entry<PDFBoolean>(document.getCatalog(), "/NeedsRendering", &document);
+    if (!request || !request->getValue() || !entry(formOf(document), "/XFA", &document)) {
+        return false;
+    }
+    PDFAcroformList fields(&document);
+    fields.init();
+    return std::all_of(fields.begin(0), fields.end(0), [](const PDFAcroform* field) {
+        float x1 = 0, y1 = 0, x2 = 0, y2 = 0;
+        static_cast<void>(field->getRect(x1, y1, x2, y2));
+        return field->getAcroformType() == FIELD_SIGNATURE && x1 == 0 && y1 == 0 && x2 == 0 && y2 == 0;
+    });
 }
 
 bool hasValues(PDFDocument& document) {

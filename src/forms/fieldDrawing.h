@@ -17,6 +17,10 @@ namespace PDF_Acroform {
 // signatures anew, and show nothing of them.
 PDFFORMS_EXPORT bool asksForDrawing(PDF_Base::PDFDocument& document);
 
+// Whether viewers that know XFA forms draw the pages from the form's XML. Some of them do so only as long as
+// the document has no fields but invisible signatures. With any other field, the answer is no.
+PDFFORMS_EXPORT bool isDrawnFromXml(PDF_Base::PDFDocument& document);
+
 // Whether the document has a form with fields that aren't for signatures.
 PDFFORMS_EXPORT bool hasValues(PDF_Base::PDFDocument& document);
 

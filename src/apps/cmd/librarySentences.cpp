@@ -20,6 +20,8 @@ constexpr Text sentences[] = {
      "署名済みの文書はWeb表示用に最適化できません。"},
     {"A signed document can't be protected or arranged for the web any more.",
      "署名済みの文書は保護もWeb表示用の最適化もできません。"},
+    {"Some programs show this form only when its signature is invisible.",
+     "署名が見えない場合にだけ、このフォームを表示するプログラムがあります。"},
     {"The document needs a password.", "文書を開くにはパスワードが必要です。"},
     {"The password doesn't open the document.", "パスワードが違うため、文書を開けません。"},
     {"The document has a password for opening and another one for its owner: signing it takes both.",

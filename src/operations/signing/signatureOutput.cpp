@@ -359,8 +359,15 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
 }
 
 std::string SigningContext::warning() const {
-    const std::string lack = state_.document ? state_.document->warning() : "";
-    return lack + (lack.empty() || warning_.empty() ? "" : " ") + warning_;
+    std::string text = state_.document ? state_.document->warning() : "";
+    const std::string hiddenForm =
+        state_.isDrawnFromXml && !PDF_Acroform::isDrawnFromXml(state_.document->document())
+            ? "Some programs show this form only when its signature is invisible."
+            : "";
+    for (const std::string* const part : {&warning_, &hiddenForm}) {
+        text += (text.empty() || part->empty() ? "" : " ") + *part;
+    }
+    return text;
 }
 
 void SigningContext::warn(const std::string& text) {

@@ -85,6 +85,7 @@ private:
         bool isCertificateEncrypted = false;
         DOC_EDIT_TYPE certificateEdit = EDIT_ALL;
 
+        bool isDrawnFromXml = false;  // see forms/fieldDrawing.h; as it was when the document was opened
         bool hasSignatureFields = false;
         int fieldCount = 0;  // the number of signature fields
         bool isSigned = false;

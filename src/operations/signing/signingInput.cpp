@@ -6,6 +6,7 @@
 #include <set>
 #include <sstream>
 
+#include "forms/fieldDrawing.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/documentFrame.h"
 #include "operations/signing/signingContext.h"
@@ -61,6 +62,7 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
                               state_.document->obstacle());
     }
     PDF_Base::PDFDocument& document = state_.document->document();
+    state_.isDrawnFromXml = PDF_Acroform::isDrawnFromXml(document);
     const bool isForRecipients = document.getEncrypt()->getFilterType() == PDF_Base::FILTER_PUBLIC_KEY;
     state_.isCertificateEncrypted = document.isEncrypted() && isForRecipients;
     // A document without a user password may be protected all the same.

@@ -341,6 +341,45 @@ TEST_F(SignDocuments, WarnWhenAFormKeepsAskingForNewLooks) {
     EXPECT_EQ(warning(), "");
 }
 
+// Some programs draw an XFA form only as long as the document has no fields but invisible signatures.
+// Otherwise they show the text of the page, which says that another program is needed.
+TEST_F(SignDocuments, WarnWhenTheyHideAForm) {
+    const auto warning = [this] { return WynModuleImpl::getWynModuleImplPtr(module)->getWarning(); };
+    const std::string hidden = "Some programs show this form only when its signature is invisible.";
+    PdfBuilder form = PdfBuilder::withPages(1);
+    form.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/NeedsRendering true/AcroForm<</Fields[]/XFA[(template)9 0 R]>>>>";
+    form.objects[9] = "<</Length 4>>stream\n<a/>\nendstream";
+    const std::string file = form.build();
+    PdfBuilder withValue = form;
+    withValue.objects[1] = replaced(form.objects[1], "[]", "[10 0 R]");
+    withValue.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[10 0 R]>>";
+    withValue.objects[10] = "<</Subtype/Widget/FT/Tx/T(text)/Rect[10 300 90 330]>>";
+    SigningJob invisible = job(), visible = job(), onlyField = job();
+    invisible.settings.sigField = WynSigField();
+    invisible.settings.sigField.name = u"Invisible";
+    visible.settings.sigField = visibleField(u"Second");
+    onlyField.settings.signType = 0;
+    const std::string once = add(file, invisible).bytes, seen = add(file, job()).bytes;
+    const struct {
+        const char* what;
+        std::string file;
+        const SigningJob& job;
+        std::string warning;
+    } cases[] = {{"invisible", file, invisible, ""},
+                 {"visible", file, visible, hidden},
+                 {"a field to sign later", file, onlyField, hidden},
+                 {"visible after an invisible one", once, visible, hidden},
+                 {"hidden already", seen, visible, ""},
+                 {"a form with pages", replaced(file, "Rendering true", "Rendering null"), visible, ""},
+                 {"no XFA form", replaced(file, "/XFA", "/XFB"), visible, ""},
+                 {"a form with other fields", withValue.build(), visible, ""}};
+    for (const auto& test : cases) {
+        ASSERT_EQ(add(test.file, test.job).code, 0) << test.what;
+        EXPECT_EQ(warning(), test.warning) << test.what;
+    }
+}
+
 TEST_F(SignDocuments, WarnOfARevokedTimeStamp) {
     LocalHttpServer::Reply list;
     LocalHttpServer lists([&](const auto&) { return list; });
