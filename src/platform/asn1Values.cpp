@@ -1,7 +1,9 @@
 #include "platform/asn1Values.h"
 
 #include <openssl/objects.h>
-#include <openssl/x509.h>
+#include <openssl/x509v3.h>
+#include <unicode/uscript.h>
+#include <unicode/utf16.h>
 
 #include <array>
 #include <ctime>
@@ -10,6 +12,61 @@
 #include "platform/textEncoding.h"
 
 namespace quillmark {
+
+namespace {
+
+// Whether people who write in the script of this surname put it in front of the given name.
+bool beginsNames(const std::u16string& surname) {
+    UChar32 letter;
+    U16_GET(surname, 0, 0, surname.size(), letter);
+    UErrorCode error = U_ZERO_ERROR;
+    switch (uscript_getScript(letter, &error)) {
+        case USCRIPT_HAN:
+        case USCRIPT_HIRAGANA:
+        case USCRIPT_KATAKANA:
+        case USCRIPT_HANGUL:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// Given name and surname, or the one that is there.
+std::u16string personName(const X509_NAME* name) {
+    const std::u16string given = lastTextOf(name, NID_givenName), surname = lastTextOf(name, NID_surname);
+    if (given.empty() || surname.empty()) {
+        return given + surname;
+    }
+    return beginsNames(surname) ? surname + u' ' + given : given + u' ' + surname;
+}
+
+// Returns the first e-mail address among the alternative names.
+std::u16string alternativeAddress(const X509& certificate, int extension) {
+    const CryptoOwner<GENERAL_NAMES, GENERAL_NAMES_free> names(
+        static_cast<GENERAL_NAMES*>(X509_get_ext_d2i(&certificate, extension, nullptr, nullptr)));
+    for (int index = 0; index < sk_GENERAL_NAME_num(names.get()); ++index) {
+        const GENERAL_NAME* const name = sk_GENERAL_NAME_value(names.get(), index);
+        if (name->type == GEN_EMAIL) {
+            return textOfAsn1(name->d.rfc822Name);
+        }
+    }
+    return {};
+}
+
+std::u16string knownName(const X509_NAME* name, const X509& certificate, int alternativeNames) {
+    std::u16string text = lastTextOf(name, NID_commonName);
+    if (text.empty()) {
+        text = personName(name);
+    }
+    for (const int type : {NID_organizationalUnitName, NID_organizationName, NID_pkcs9_emailAddress}) {
+        if (text.empty()) {
+            text = lastTextOf(name, type);
+        }
+    }
+    return text.empty() ? alternativeAddress(certificate, alternativeNames) : text;
+}
+
+}  // namespace
 
 std::string typeNameOfAsn1(const ASN1_OBJECT* type) {
     if (const int known = OBJ_obj2nid(type); known != NID_undef) {
@@ -56,6 +113,13 @@ std::u16string lastTextOf(const X509_NAME* name, int type) {
     }
     return last < 0 ? std::u16string()
                     : textOfAsn1(X509_NAME_ENTRY_get_data(X509_NAME_get_entry(name, last)));
+}
+
+std::u16string ownerName(const X509& certificate) {
+    return knownName(X509_get_subject_name(&certificate), certificate, NID_subject_alt_name);
+}
+std::u16string issuerName(const X509& certificate) {
+    return knownName(X509_get_issuer_name(&certificate), certificate, NID_issuer_alt_name);
 }
 
 std::optional<std::int64_t> secondsOfAsn1(const ASN1_TIME* time) {

@@ -40,6 +40,12 @@ QUILLMARK_PLATFORM_EXPORT std::u16string textOfAsn1(const ASN1_STRING* value);
 // put groups in front, as in "CN=Users,CN=John Doe".
 QUILLMARK_PLATFORM_EXPORT std::u16string lastTextOf(const X509_NAME* name, int type);
 
+// The names by which people know the owner of a certificate and its issuer. This is the first that is there:
+// common name, given name with surname, unit, organisation, e-mail address. The address may also stand among
+// the alternative names. Empty when there is nothing of this.
+QUILLMARK_PLATFORM_EXPORT std::u16string ownerName(const X509& certificate);
+QUILLMARK_PLATFORM_EXPORT std::u16string issuerName(const X509& certificate);
+
 // The short name of a type, such as "CN", or its number when libcrypto doesn't know the type.
 QUILLMARK_PLATFORM_EXPORT std::string typeNameOfAsn1(const ASN1_OBJECT* type);
 

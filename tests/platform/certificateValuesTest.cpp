@@ -6,6 +6,7 @@
 #include "platform/digest.h"
 #include "platform/hexText.h"
 #include "support/environmentVariable.h"
+#include "support/testPki.h"
 #include "support/texts.h"
 
 using namespace quillmark;
@@ -33,6 +34,39 @@ TEST(CertificateValues, TextFollowsTypeAndStoredLength) {
         EXPECT_EQ(textOfAsn1(value.get()), expected) << "type " << type;
     }
     EXPECT_EQ(textOfAsn1(nullptr), u"");
+}
+
+TEST(CertificateValues, PeopleAndAuthoritiesHaveANameWhateverTheirCertificatesState) {
+    const struct {
+        std::vector<TestNameEntry> entries;
+        std::u16string name;
+    } cases[] = {
+        {{{"CN", "Users"}, {"CN", "Ann"}, {"GN", "Bea"}, {"SN", "Lee"}, {"OU", "Sales"}}, u"Ann"},
+        {{{"OU", "Sales"}, {"O", "Firm"}, {"SN", "Lee"}, {"GN", "Bea"}, {"emailAddress", "b@c.d"}},
+         u"Bea Lee"},
+        {{{"GN", "太郎"}, {"SN", "𠮷田"}}, u"𠮷田 太郎"},
+        {{{"GN", "Sukarno"}, {"O", "Firm"}}, u"Sukarno"},
+        {{{"C", "JP"}, {"O", "Firm"}, {"OU", "East"}, {"OU", "Sales"}}, u"Sales"},
+        {{{"emailAddress", "b@c.d"}, {"O", "Firm"}}, u"Firm"},
+        {{{"C", "JP"}, {"emailAddress", "b@c.d"}}, u"b@c.d"},
+        {{}, u"ann@example.com"},
+    };
+    for (const auto& [entries, name] : cases) {
+        const std::vector<TestExtension> addresses = {
+            {"subjectAltName", "DNS:example.com,email:ann@example.com"},
+            {"issuerAltName", "email:ann@example.com"}};
+        const TestIdentity authority = issueCertificate({.subject = entries, .storedKey = "intermediate"}),
+                           person = issueCertificate(
+                               {.subject = entries, .extensions = addresses, .storedKey = "signer"}),
+                           client = issueCertificate({.subject = {{"CN", "Client"}},
+                                                      .issuer = &authority,
+                                                      .extensions = addresses,
+                                                      .storedKey = "signer"});
+        EXPECT_EQ(ownerName(*person.certificate), name);
+        EXPECT_EQ(issuerName(*client.certificate), name);
+    }
+    EXPECT_EQ(ownerName(*issueCertificate({.subject = {{"C", "JP"}}, .storedKey = "signer"}).certificate),
+              u"");
 }
 
 TEST(CertificateValues, TimesAreUtcAndUnreadableOnesAreNothing) {

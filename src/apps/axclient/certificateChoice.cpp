@@ -18,16 +18,10 @@ namespace {
 
 using TimeOwner = CryptoOwner<ASN1_GENERALIZEDTIME, ASN1_GENERALIZEDTIME_free>;
 
-// The part of a name by which people know its owner.
-std::string displayName(const X509_NAME* name) {
-    for (const int type :
-         {NID_commonName, NID_organizationalUnitName, NID_organizationName, NID_pkcs9_emailAddress}) {
-        if (const std::u16string text = lastTextOf(name, type); !text.empty()) {
-            return *encodeText(text, "UTF-8");
-        }
-    }
-    const X509_NAME_ENTRY* const first = X509_NAME_get_entry(name, 0);
-    return first ? *encodeText(textOfAsn1(X509_NAME_ENTRY_get_data(first)), "UTF-8") : std::string();
+// The name in UTF-8. When it is empty, the first of the entries takes its place, such as a serial number.
+std::string nameOr(const std::u16string& name, const X509_NAME* entries) {
+    const X509_NAME_ENTRY* const first = name.empty() ? X509_NAME_get_entry(entries, 0) : nullptr;
+    return *encodeText(first ? textOfAsn1(X509_NAME_ENTRY_get_data(first)) : name, "UTF-8");
 }
 
 std::string serialNumber(const X509& certificate) {
@@ -51,8 +45,8 @@ std::vector<OfferedCertificate> textsOf(const std::vector<X509Owner>& certificat
 }  // namespace
 
 OfferedCertificate certificateText(const X509& certificate) {
-    OfferedCertificate text{.issuedTo = displayName(X509_get_subject_name(&certificate)),
-                            .issuedBy = displayName(X509_get_issuer_name(&certificate))};
+    OfferedCertificate text{.issuedTo = nameOr(ownerName(certificate), X509_get_subject_name(&certificate)),
+                            .issuedBy = nameOr(issuerName(certificate), X509_get_issuer_name(&certificate))};
     const TimeOwner end(ASN1_TIME_to_generalizedtime(X509_get0_notAfter(&certificate), nullptr));
     text.notAfter = copyOfAsn1(end.get());
     const std::string date = text.notAfter.size() < 8

@@ -8,6 +8,7 @@
 #include "apps/setting/LineLabel.h"
 #include "apps/setting/certificates.h"
 #include "apps/setting/chooseFiles.h"
+#include "operations/certificates/shownNames.h"
 
 namespace quillmark::setting {
 
@@ -125,7 +126,7 @@ void CCertInfoPage::showCertificateLabel() {
     line_->setLine(!define.filePath.empty() ? toQString(define.filePath)
                    : hasKey                 ? certificateLine(certificate_)
                                             : sentence(NO_CERTIFICATE));
-    commonName_->setLine(hasKey ? displayName(certificate_.getSubject()) : sentence(COMMON_NAME));
+    commonName_->setLine(hasKey ? fromNarrow(ownerName(certificate_)) : sentence(COMMON_NAME));
 }
 
 void CCertInfoPage::setCertificate(const QmCertInfo& certificate) {

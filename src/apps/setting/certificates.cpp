@@ -5,8 +5,8 @@
 #include "apps/certui/texts.h"
 #include "apps/setting/busyCursor.h"
 #include "apps/setting/sentences.h"
+#include "operations/certificates/shownNames.h"
 #include "platform/textEncoding.h"
-#include "signmodule/inspect/certificateNames.h"
 
 namespace quillmark::setting {
 
@@ -23,7 +23,7 @@ QString missingAuthority(const QmCertInfos& found) {
     }
     const QmCertInfo& last = found[found.size() - 1];
     const bool isRoot = last.getIssuer().getAllNames() == last.getSubject().getAllNames();
-    return isRoot ? QString() : certui::lineOf(displayName(last.getIssuer()));
+    return isRoot ? QString() : certui::lineOf(fromNarrow(issuerName(last)));
 }
 
 QString validityOf(const QmCertInfo& certificate) {
@@ -70,7 +70,9 @@ QString detailsOf(const QmCertInfo& certificate) {
     add(u"Issuer : ", u"発行者: ", fromNarrow(certificate.getIssuer().getAllNames()));
     add(u"Valid from : ", u"有効期限の開始: ", fromNarrow(certificate.getNotBefore()));
     add(u"Valid to : ", u"有効期限の終了: ", fromNarrow(certificate.getNotAfter()));
-    add(u"Subject : ", u"サブジェクト: ", fromNarrow(certificate.getSubject().getAllNames()));
+    // A certificate for mail may have its address only among the alternative names.
+    const std::string subject = certificate.getSubject().getAllNames();
+    add(u"Subject : ", u"サブジェクト: ", fromNarrow(subject.empty() ? ownerName(certificate) : subject));
     add(u"Public key : ", u"公開キー: ", fromNarrow(certificate.getPublicKeyAlgorithm()));
     add(u"", u"", fromNarrow(certificate.getPublicKey()));
     add(u"Key usage : ", u"キー使用法: ", usageOf(certificate));
@@ -89,13 +91,9 @@ QString fromNarrow(const std::string& text) {
     return QString::fromStdU16String(decodeText(text, narrowEncoding()).value_or(std::u16string()));
 }
 
-QString displayName(const QmCertNames& names) {
-    return fromNarrow(PdfDigSigSub::displayName(names));
-}
-
 QString certificateLine(const QmCertInfo& certificate) {
-    return sentence(OWNER) + u' ' + displayName(certificate.getSubject()) + QStringLiteral(" / ") +
-           sentence(ISSUER) + u' ' + displayName(certificate.getIssuer());
+    return sentence(OWNER) + u' ' + fromNarrow(ownerName(certificate)) + QStringLiteral(" / ") +
+           sentence(ISSUER) + u' ' + fromNarrow(issuerName(certificate));
 }
 
 std::optional<QmCertInfo> chooseCertificate(QWidget* owner, const QString& prompt, CERT_STORE_TYPE store) {
@@ -105,7 +103,7 @@ std::optional<QmCertInfo> chooseCertificate(QWidget* owner, const QString& promp
         const BusyCursor busy;
         offered = QmWindowsStore().selectCertByName("", store);
         for (int index = 0; index < offered.size(); ++index) {
-            rows.push_back({displayName(offered[index].getSubject()), displayName(offered[index].getIssuer()),
+            rows.push_back({fromNarrow(ownerName(offered[index])), fromNarrow(issuerName(offered[index])),
                             certui::expirationDate(fromNarrow(offered[index].getNotAfter()))});
         }
     }

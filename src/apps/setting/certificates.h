@@ -14,8 +14,6 @@ namespace quillmark::setting {
 // Converts a text of the certificate classes, whose encoding is narrowEncoding().
 QString fromNarrow(const std::string& text);
 
-// The common name, or else the organisational unit, or else the organisation.
-QString displayName(const QMPlexaCP::QmCertNames& names);
 // "Owner: ... / Issuer: ..."
 QString certificateLine(const QMPlexaCP::QmCertInfo& certificate);
 

@@ -21,6 +21,7 @@
 #include "platform/asn1Values.h"
 #include "platform/cryptoMemory.h"
 #include "platform/decodingCost.h"
+#include "platform/textEncoding.h"
 
 namespace PDF_DigSign {
 
@@ -47,13 +48,21 @@ X509* certificateOf(const EVP_PKEY& key, const std::vector<quillmark::X509Owner>
     return best == own.end() ? nullptr : *best;
 }
 
-// The owner's name as signatures show it, or else all entries of the subject. Names that differ only in their
-// encoding, blanks or capitals become equal.
+std::u16string entryOf(const X509* certificate, int type) {
+    return quillmark::lastTextOf(X509_get_subject_name(certificate), type);
+}
+
+// The common name of the owner, or else all entries of the subject, or else the address among the alternative
+// names. Names that differ only in their encoding, blanks or capitals become equal.
 icu::UnicodeString comparableName(const X509* certificate) {
     const auto handle = reinterpret_cast<CryptoHandle>(certificate);
-    icu::UnicodeString name = PDF_Base::ownerName(handle);
+    const std::u16string commonName = entryOf(certificate, NID_commonName);
+    icu::UnicodeString name(commonName.data(), static_cast<std::int32_t>(commonName.size()));
     if (name.isEmpty()) {
         name = PDF_Base::X509_Name(handle).getsubject();
+    }
+    if (name.isEmpty()) {
+        name = PDF_Base::ownerName(handle);
     }
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* const forms = icu::Normalizer2::getNFKCCasefoldInstance(error);
@@ -61,15 +70,10 @@ icu::UnicodeString comparableName(const X509* certificate) {
     return plain.findAndReplace(u" ", u"");
 }
 
-std::u16string entryOf(const X509* certificate, int type) {
-    return quillmark::lastTextOf(X509_get_subject_name(certificate), type);
-}
-
-// Whether the owner's name in the certificate `mailbox` is an e-mail address that the certificate `owner`
+// Whether the common name in the certificate `mailbox` is an e-mail address that the certificate `owner`
 // states. Certificates for mail may give an address in place of their owner's name.
 bool isReachedAs(X509* owner, const X509* mailbox) {
-    std::string name;
-    PDF_Base::ownerName(reinterpret_cast<CryptoHandle>(mailbox)).toUTF8String(name);
+    const std::string name = *quillmark::encodeText(entryOf(mailbox, NID_commonName), "UTF-8");
     return !name.empty() && X509_check_email(owner, name.data(), name.size(), 0) == 1;
 }
 

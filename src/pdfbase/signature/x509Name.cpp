@@ -19,9 +19,8 @@ icu::UnicodeString firstCommonName(const X509_NAME* name) {
     return entry ? toUnicode(quillmark::textOfAsn1(X509_NAME_ENTRY_get_data(entry))) : icu::UnicodeString();
 }
 
-icu::UnicodeString lastCommonName(CryptoHandle certificate, X509_NAME* (*get)(const X509*)) {
-    const X509_NAME* name = certificate ? get(reinterpret_cast<const X509*>(certificate)) : nullptr;
-    return name ? toUnicode(quillmark::lastTextOf(name, NID_commonName)) : icu::UnicodeString();
+icu::UnicodeString nameOf(CryptoHandle certificate, std::u16string (*get)(const X509&)) {
+    return certificate ? toUnicode(get(*reinterpret_cast<const X509*>(certificate))) : icu::UnicodeString();
 }
 
 }  // namespace
@@ -62,10 +61,10 @@ const icu::UnicodeString& X509_Name::getsubject() const {
 }
 
 icu::UnicodeString ownerName(CryptoHandle certificate) {
-    return lastCommonName(certificate, X509_get_subject_name);
+    return nameOf(certificate, quillmark::ownerName);
 }
 icu::UnicodeString issuerName(CryptoHandle certificate) {
-    return lastCommonName(certificate, X509_get_issuer_name);
+    return nameOf(certificate, quillmark::issuerName);
 }
 
 }  // namespace PDF_Base

@@ -28,8 +28,8 @@ private:
     CryptoHandle certificate_;
 };
 
-// The common name of the certificate's owner, and that of its issuer. Empty when there is no common name.
-// When there are several, the last one is returned: in "CN=Users,CN=John Doe", the first one names a group.
+// The names of the certificate's owner and of its issuer as signatures show them: see the functions of the
+// same name in platform/asn1Values.h.
 PDFCORE_EXPORT icu::UnicodeString ownerName(CryptoHandle certificate);
 PDFCORE_EXPORT icu::UnicodeString issuerName(CryptoHandle certificate);
 

@@ -40,14 +40,4 @@ WynErrCode readNames(const QmCertInfo& certificate, WynCertAltNames& names) {
     return WYN_SUCCESS;
 }
 
-std::string displayName(const QmCertNames& names) {
-    for (const CERT_NAME_TYPE type :
-         {CERT_NAME_COMMON_NAME, CERT_NAME_ORGANIZATIONAL_UNIT, CERT_NAME_ORGANIZATION}) {
-        if (std::string name = names.getLastName(type); !name.empty()) {
-            return name;
-        }
-    }
-    return {};
-}
-
 }  // namespace PdfDigSigSub

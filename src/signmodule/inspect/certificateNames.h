@@ -1,6 +1,6 @@
 #pragma once
 
-// For the project's own sources: this library and the program WynSetting use this header.
+// For the library's own sources.
 
 #include "operations/certificates/certInfo.h"
 #include "signmodule/records/names.h"
@@ -11,8 +11,5 @@ namespace PdfDigSigSub {
 // no fingerprint or no serial number.
 WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertNames& names);
 WynErrCode readNames(const QMPlexaCP::QmCertInfo& certificate, WynCertAltNames& names);
-
-// A short name for a person or an authority: the common name, else the unit, else the organisation.
-SIGNMODULE_EXPORT std::string displayName(const QMPlexaCP::QmCertNames& names);
 
 }  // namespace PdfDigSigSub

@@ -6,7 +6,6 @@
 #include "digsign/certificates/certificateDates.h"
 #include "platform/textEncoding.h"
 #include "portability/narrowText.h"
-#include "signmodule/inspect/certificateNames.h"
 #include "signmodule/inspect/inspection.h"
 #include "signmodule/inspect/openedPdf.h"
 #include "signmodule/inspect/signatureVerdicts.h"
@@ -52,6 +51,18 @@ public:
 private:
     std::u16string text_;
 };
+
+// The name of a person or an authority. It comes from fewer entries than the name on the page, because
+// programs that read the report expect these.
+std::u16string nameIn(const QMPlexaCP::QmCertNames& names) {
+    for (const auto type : {QMPlexaCP::CERT_NAME_COMMON_NAME, QMPlexaCP::CERT_NAME_ORGANIZATIONAL_UNIT,
+                            QMPlexaCP::CERT_NAME_ORGANIZATION}) {
+        if (const std::string name = names.getLastName(type); !name.empty()) {
+            return valueOf(name);
+        }
+    }
+    return {};
+}
 
 void describeField(Report& report, const QmDigsignInfo& field, int number) {
     int page;
@@ -103,8 +114,8 @@ void describeSignature(Report& report, const QmDigsignInfo& signature) {
     report.add("Signature Dict Location = ", valueOf(signature.getSigLocation()));
     report.add("Signature Dict ContactInfo = ", valueOf(signature.getSigContactInfo()));
     if (QmCertInfos certificates; signature.getSignedCertInfos(certificates) && !certificates.empty()) {
-        report.add("Signature Data Subject name = ", valueOf(displayName(certificates[0].getSubject())));
-        report.add("Signature Data Issuer name = ", valueOf(displayName(certificates[0].getIssuer())));
+        report.add("Signature Data Subject name = ", nameIn(certificates[0].getSubject()));
+        report.add("Signature Data Issuer name = ", nameIn(certificates[0].getIssuer()));
     }
 }
 
@@ -119,7 +130,7 @@ void describeTimeStamp(Report& report, const QmDigsignInfo& signature) {
         report.add("Timestamp Data Hash Type = ", valueOf(signature.getTimeStampType()));
         if (QmCertInfos certificates;
             signature.getTimeStampCertInfos(certificates) && !certificates.empty()) {
-            report.add("Timestamp Data Issuer name = ", valueOf(displayName(certificates[0].getIssuer())));
+            report.add("Timestamp Data Issuer name = ", nameIn(certificates[0].getIssuer()));
         }
     } catch (...) {
         passOnLackOfMemory();

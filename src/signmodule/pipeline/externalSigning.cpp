@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "common/streams/LxMemStream.h"
+#include "operations/certificates/shownNames.h"
 #include "operations/signing/timeStamp.h"
 #include "operations/signing/timeStampServer.h"
 #include "pdfbase/io/heldOutput.h"
@@ -14,7 +15,6 @@
 #include "platform/cryptoObjects.h"
 #include "platform/digest.h"
 #include "platform/hexText.h"
-#include "signmodule/inspect/certificateNames.h"
 #include "signmodule/inspect/openedPdf.h"
 #include "signmodule/pipeline/signing.h"
 #include "signmodule/records/textConversion.h"
@@ -132,7 +132,7 @@ bool namesAnother(const QMPlexaCP::QmDigsignInfo& signature) {
     std::stringstream certificate;
     const std::string expected = signature.getSigName();
     return !expected.empty() && signature.getSignCert(certificate) &&
-           signer.inputCertFile(certificate, true) && displayName(signer.getSubject()) != expected;
+           signer.inputCertFile(certificate, true) && ownerName(signer) != expected;
 }
 
 // Whether the newest signature is valid for this document. When `signer` holds a certificate, the signature

@@ -188,8 +188,11 @@ TEST_F(Documents, CannotHideASignature) {
 }
 
 TEST_F(Documents, AreSignedElsewhere) {
-    writeFile(user.file("key.pem"), TestPki::signer().keyPem());
-    writeFile(user.file("signer.pem"), TestPki::signer().certificatePem());
+    const TestIdentity signer = issueCertificate({.subject = {{"emailAddress", "signer@example.com"}},
+                                                  .issuer = &TestPki::intermediate(),
+                                                  .storedKey = "signer"});
+    writeFile(user.file("key.pem"), signer.keyPem());
+    writeFile(user.file("signer.pem"), signer.certificatePem());
     const std::string fields = user.file("fields.pdf");
     const std::string dummy = user.file("dummy.pdf");
     expectSuccess({"-sign", "-field", "-sf", "F1 1 10 10 190 90", "-in", in, "-out", fields});

@@ -1,5 +1,6 @@
 // These tests check the pages of the settings window: how they show and store values, and what their buttons
 // do.
+#include <gmock/gmock.h>
 #include <sys/stat.h>
 
 #include <QComboBox>
@@ -280,8 +281,9 @@ TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
     EXPECT_EQ(linesOf(page), (std::vector<std::string>{four[0], four[3]}));
 }
 
-TEST_F(SettingPages, DetailsTellWhichAuthorityIsMissing) {
-    const auto validityOf = [&](const TestIdentity& identity) {
+TEST_F(SettingPages, DetailsTellWhoseCertificateItIsAndWhichAuthorityIsMissing) {
+    std::string line;
+    const auto detailOf = [&](const TestIdentity& identity, const char16_t* item = u"Validity : ") {
         const std::string file = user.folder.file("customer.cer");
         writeFile(file, identity.certificateDer());
         WynOutputInfo info;
@@ -291,22 +293,29 @@ TEST_F(SettingPages, DetailsTellWhichAuthorityIsMissing) {
         module.setOutputInfo(u"default", info);
         COutputInfoPage page(module, -1);
         page.show();
-        std::string validity;
+        line = linesOf(page).at(0);
+        std::string detail;
         Answers answers({[&](QWidget& dialog) {
             const QString text = control<QPlainTextEdit>(dialog, "id1041").toPlainText();
-            validity = text.section(QStringLiteral("Validity : "), 1).section(u'\n', 0, 0).toStdString();
+            detail = text.section(QString::fromUtf16(item), 1).section(u'\n', 0, 0).toStdString();
             pressOk(dialog);
         }});
         press(page, "showRecipient");
-        return validity;
+        return detail;
     };
     const std::string unknown = "Unknown. The store has no usable certificate of its authority ";
-    EXPECT_EQ(validityOf(TestPki::signer()), unknown + "Test Intermediate");
+    EXPECT_EQ(detailOf(TestPki::signer()), unknown + "Test Intermediate");
     user.stores.put("ADDRESSBOOK", TestPki::intermediate());
-    EXPECT_EQ(validityOf(TestPki::signer()), unknown + "Test Root");
+    EXPECT_EQ(detailOf(TestPki::signer()), unknown + "Test Root");
     user.stores.put("ROOT", TestPki::root());
-    EXPECT_EQ(validityOf(TestPki::signer()), "Valid.");
-    EXPECT_EQ(validityOf(TestPki::expired()), "Invalid.");
+    EXPECT_EQ(detailOf(TestPki::signer()), "Valid.");
+    EXPECT_EQ(detailOf(TestPki::expired()), "Invalid.");
+    const TestIdentity forMail =
+        issueCertificate({.issuer = &TestPki::intermediate(),
+                          .extensions = {{"subjectAltName", "email:ann@example.com"}},
+                          .storedKey = "signer"});
+    EXPECT_EQ(detailOf(forMail, u"Subject : "), "ann@example.com");
+    EXPECT_THAT(line, testing::HasSubstr("Owner: ann@example.com / Issuer: Test Intermediate"));
 
     const TestIdentity oldAuthority = issueCertificate({.subject = {{"CN", "Old Authority"}},
                                                         .issuer = &TestPki::root(),
@@ -315,7 +324,7 @@ TEST_F(SettingPages, DetailsTellWhichAuthorityIsMissing) {
                                                         .notAfter = "20210101000000Z",
                                                         .storedKey = "intermediate"});
     user.stores.put("ADDRESSBOOK", oldAuthority);
-    EXPECT_EQ(validityOf(issueCertificate({.issuer = &oldAuthority, .storedKey = "signer"})), "Invalid.");
+    EXPECT_EQ(detailOf(issueCertificate({.issuer = &oldAuthority, .storedKey = "signer"})), "Invalid.");
 }
 
 TEST_F(SettingPages, ThePreviewTurnsPhotographs) {

@@ -314,24 +314,26 @@ TEST(Certificate, Pkcs12) {
     };
     const char* const past = "20210101000000Z";
     const Subject person = {{"CN", "Alice Müller"}};
-    const TestIdentity encryption = issue({{"CN", "Encryption"}}, "keyEncipherment"),
-                       authority = issue({{"CN", "Authority"}}, "digitalSignature,keyCertSign"),
-                       alice = issue(person, "nonRepudiation", "", &authority),
-                       login = issue(person, "digitalSignature"),
-                       former = issue(person, "nonRepudiation", past),
-                       elsewhere = issue({{"O", "Example"},
-                                          {"CN", "ALICE  M\xFCLLER", V_ASN1_T61STRING},
-                                          {"serialNumber", "7"}},
-                                         "digitalSignature"),
-                       formerly = issue({{"O", "Home"}, {"CN", "Alice Müller"}}, "nonRepudiation", past),
-                       mail = issue({{"CN", "alice@example.com"}}, "digitalSignature", "", nullptr,
-                                    "alice@example.com"),
-                       reachable = issue(person, "digitalSignature", "", nullptr, "alice@example.com"),
-                       company = issue({{"CN", "Alice Müller Ltd"}}, "digitalSignature"),
-                       citizen = issue({{"serialNumber", "9"}, {"CN", "ALICE (LOGIN)"}}, "digitalSignature"),
-                       signing =
-                           issue({{"serialNumber", "9"}, {"CN", "ALICE (SIGNATURE)"}}, "nonRepudiation"),
-                       bob = issue({{"CN", "Bob"}}, "digitalSignature", past);
+    const TestIdentity
+        encryption = issue({{"CN", "Encryption"}}, "keyEncipherment"),
+        authority = issue({{"CN", "Authority"}}, "digitalSignature,keyCertSign"),
+        alice = issue(person, "nonRepudiation", "", &authority), login = issue(person, "digitalSignature"),
+        former = issue(person, "nonRepudiation", past),
+        elsewhere =
+            issue({{"O", "Example"}, {"CN", "ALICE  M\xFCLLER", V_ASN1_T61STRING}, {"serialNumber", "7"}},
+                  "digitalSignature"),
+        formerly = issue({{"O", "Home"}, {"CN", "Alice Müller"}}, "nonRepudiation", past),
+        mail = issue({{"CN", "alice@example.com"}}, "digitalSignature", "", nullptr, "alice@example.com"),
+        reachable = issue(person, "digitalSignature", "", nullptr, "alice@example.com"),
+        company = issue({{"CN", "Alice Müller Ltd"}}, "digitalSignature"),
+        citizen = issue({{"serialNumber", "9"}, {"CN", "ALICE (LOGIN)"}}, "digitalSignature"),
+        signing = issue({{"serialNumber", "9"}, {"CN", "ALICE (SIGNATURE)"}}, "nonRepudiation"),
+        bob = issue({{"CN", "Bob"}}, "digitalSignature", past),
+        sales = issue({{"O", "Example"}, {"emailAddress", "sales@example.com"}}, "digitalSignature"),
+        support = issue({{"O", "Example"}, {"emailAddress", "support@example.com"}}, "digitalSignature"),
+        oldMailbox = issue({}, "digitalSignature", past, nullptr, "alice@example.com"),
+        mailbox = issue({}, "digitalSignature", "", nullptr, "alice@example.com"),
+        otherMailbox = issue({}, "digitalSignature", "", nullptr, "bob@example.com");
     const struct {
         const char* what;
         const TestIdentity &first, &second;
@@ -348,7 +350,10 @@ TEST(Certificate, Pkcs12) {
                 {"one is the authority's", authority, alice, &alice},
                 {"one is the company's", alice, company, nullptr},
                 {"one is somebody else's", alice, bob, nullptr},
-                {"the same in the other order", bob, alice, nullptr}};
+                {"the same in the other order", bob, alice, nullptr},
+                {"two addresses of a company", sales, support, nullptr},
+                {"one address, outside of the subject", oldMailbox, mailbox, &mailbox},
+                {"two such addresses", mailbox, otherMailbox, nullptr}};
     for (const auto& [what, first, second, chosen] : keys) {
         SCOPED_TRACE(what);
         const std::string two = withKey(makePkcs12(first, "secret", {&second}), "secret", second.keyDer());

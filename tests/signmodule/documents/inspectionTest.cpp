@@ -164,7 +164,9 @@ TEST_F(InspectDocuments, NamePeopleOneByOne) {
     ASSERT_EQ(module.signatureCertAltNames(input, 2, others, nullptr, nullptr), 0);
     EXPECT_TRUE(names.subjectOU.empty() && names.subjectCN.empty() && others.subjectAltEmail.empty());
     EXPECT_EQ(utf8(names.subjectO), "Company");
-    EXPECT_THAT(profile(file, 2), testing::HasSubstr("Signature Data Subject name = Company\n"));
+    EXPECT_THAT(profile(file, 2),
+                testing::AllOf(testing::HasSubstr("Signature Dict Name = Company\n"),
+                               testing::HasSubstr("Signature Data Subject name = Company\n")));
     EXPECT_EQ(module.signatureCertNames(input, 3, names, nullptr, nullptr), -495);
     EXPECT_EQ(module.timestampCertNames(input, 1, names, nullptr, nullptr), -494);
 
