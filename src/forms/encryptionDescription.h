@@ -12,7 +12,8 @@ struct B_RecipientTD {
     PdfCommon::DeniedRights denied;
 };
 
-// The security of a document that was read, or the security that is wanted for the output.
+// The security of a document that was read, or the security that is wanted for the output. Passwords that
+// somebody has typed are given as the bytes that passwordBytes() returns.
 struct B_EncryptionTD {
     enum Mode : std::int32_t { PASSWORDS = 0, RECIPIENTS = 1 };
 

@@ -36,7 +36,8 @@ enum PDFLinearizeErr : std::int32_t {
     LINEARIZE_ERROR = 8,          // any other error
 };
 
-// Protection by passwords or for certificates, with the rights that are denied.
+// Protection by passwords or for certificates, with the rights that are denied. For passwords that somebody
+// has typed, give the bytes that PDF_Base::passwordBytes() returns: otherwise other viewers refuse them.
 struct B_EncryptionTD {
     struct Recipient {
         CryptoHandle certificate = 0;

@@ -29,7 +29,9 @@ enum PassWordTypeOU : std::int32_t {
     PASSWORD_NOT_TESTED = 8,      // the document isn't encrypted, or is protected for recipients
 };
 
-// A password of at most 32 bytes, which may contain zeros.
+// A password of at most 32 bytes, which may contain zeros. When somebody has typed the password that a
+// document shall get, these are the bytes that PDF_Base::passwordBytes() returns: otherwise other viewers
+// refuse it.
 struct PassWordTD {
     static constexpr std::size_t limit = 32;
 
@@ -92,7 +94,7 @@ struct EncryptOptionTD {
 // The protection that an output shall get, in place of the protection of its source. A new record stands for
 // no protection.
 struct Protection {
-    std::string userPassword = {};  // only the first 32 bytes of each password count
+    std::string userPassword = {};  // bytes, as in PassWordTD; only the first 32 of each password count
     std::string ownerPassword = {};
     DeniedRights denied = {};
     // The recipients, in place of passwords. Nobody else can open the output, so there must be at least one.

@@ -11,7 +11,7 @@
 #include "apps/cmd/messages.h"
 #include "apps/cmd/optionValues.h"
 #include "apps/cmd/options.h"
-#include "pdfbase/security/standardHandler.h"
+#include "pdfbase/security/passwordBytes.h"
 #include "platform/hexText.h"
 
 namespace quillmark::cmd {

@@ -4,6 +4,7 @@
 
 #include "apps/cmd/messages.h"
 #include "apps/cmd/options.h"
+#include "pdfbase/security/passwordBytes.h"
 #include "pdfbase/security/standardHandler.h"
 #include "platform/textEncoding.h"
 

@@ -4,7 +4,7 @@
 
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/textBuffer.h"
-#include "pdfbase/security/standardHandler.h"
+#include "pdfbase/security/passwordBytes.h"
 #include "platform/passwordText.h"
 #include "portability/narrowText.h"
 

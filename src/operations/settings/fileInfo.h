@@ -118,9 +118,10 @@ public:
     void setEncryption(bool write);
 
     // --- protection. The output gets a password only when setHave...Password(true) was called, too. Callers
-    // rely on it. Binary passwords are cut behind 32 bytes. A password that is given as a text should have at
-    // most 32 bytes, and only letters that PDFDocEncoding has: those of Western Europe. With any other text,
-    // the operation that writes the document may throw 3001 for the user's password, or 3002 for the owner's.
+    // rely on it. Binary passwords are cut behind 32 bytes; PDF_Base::passwordBytes() makes them of what
+    // somebody has typed. A password that is given as a text should have at most 32 bytes, and only letters
+    // that PDFDocEncoding has: those of Western Europe. With any other text, the operation that writes the
+    // document may throw 3001 for the user's password, or 3002 for the owner's.
     //
     // Settings that were read without the owner's password don't contain it. An output with such settings
     // gets the owner's password of its source. So the source must have been opened with this password.

@@ -11,8 +11,8 @@
 #include "operations/values/dateRecord.h"
 #include "operations/values/editRights.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/security/passwordBytes.h"
 #include "pdfbase/security/pdfEncrypt.h"
-#include "pdfbase/security/standardHandler.h"
 
 namespace QMPlexaCP {
 

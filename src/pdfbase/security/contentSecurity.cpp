@@ -7,6 +7,7 @@
 
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
+#include "pdfbase/security/passwordBytes.h"
 #include "pdfbase/security/publicKeyHandler.h"
 #include "pdfbase/security/standardHandler.h"
 #include "platform/passwordText.h"

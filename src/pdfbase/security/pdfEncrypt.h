@@ -69,7 +69,8 @@ public:
     void clearRecipients() { recipients_.clear(); }
 
     // Each of the next four functions asks for a new protection. A new protection doesn't take over the
-    // passwords of the source: to keep them, set them again.
+    // passwords of the source: to keep them, set them again. For a new password that somebody has typed, give
+    // the result of passwordBytes(): otherwise other viewers refuse it.
     bool setUserPwd(const unsigned char* password, unsigned length);
     bool setOwnerPwd(const unsigned char* password, unsigned length);
     void setPermission(int permissions);

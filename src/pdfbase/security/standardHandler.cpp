@@ -4,11 +4,8 @@
 
 #include "pdfbase/security/standardHandler.h"
 
-#include "pdfbase/object/documentEncoding.h"
 #include "pdfbase/security/digests.h"
 #include "pdfbase/security/rc4Cipher.h"
-#include "platform/passwordText.h"
-#include "platform/textEncoding.h"
 
 namespace PDF_Base {
 namespace {
@@ -69,21 +66,6 @@ bool isSupported(const PasswordEntries& entries) {
 }
 
 }  // namespace
-
-std::string passwordBytes(std::string_view text) {
-    const auto whole = quillmark::wholePassword(text);
-    text = whole.value_or(text);
-    const auto letters = quillmark::decodeText(text, whole ? "UTF-8" : quillmark::narrowEncoding(),
-                                               quillmark::Unmappable::refuse);
-    if (letters) {
-        const icu::UnicodeString units(letters->data(), static_cast<std::int32_t>(letters->size()));
-        std::string bytes;
-        if (CDocCode().IsPdfDocCode(units, bytes) || bytes.size() >= passwordLimit) {
-            return cut(std::move(bytes), passwordLimit);
-        }
-    }
-    return std::string(text.substr(0, passwordLimit));
-}
 
 std::string fileKey(const PasswordEntries& entries, std::string_view userPassword) {
     const auto bits = static_cast<std::uint32_t>(entries.permissions);

@@ -26,13 +26,6 @@ struct PasswordEntries {
 
 inline constexpr std::size_t passwordLimit = PdfCommon::PassWordTD::limit;
 
-// Converts a typed password to PDFDocEncoding, as most viewers do. Only the first 32 letters count. When
-// PDFDocEncoding lacks one of them, or when the password can't be decoded, returns the first 32 bytes of the
-// password unchanged. `text` is in the encoding that quillmark::narrowEncoding() names. If that encoding
-// lacks letters of the password, `text` also contains the password in UTF-8, and this function converts only
-// the UTF-8 form; see platform/passwordText.h.
-PDFCORE_EXPORT std::string passwordBytes(std::string_view text);
-
 // Calculates the file key from a user password. Doesn't check whether the document has this password.
 PDFCORE_EXPORT std::string fileKey(const PasswordEntries& entries, std::string_view userPassword);
 

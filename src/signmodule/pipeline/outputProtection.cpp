@@ -2,7 +2,7 @@
 
 #include "operations/certificates/windowsStore.h"
 #include "operations/values/editRights.h"
-#include "pdfbase/security/standardHandler.h"
+#include "pdfbase/security/passwordBytes.h"
 #include "platform/paths.h"
 #include "signmodule/inspect/certificateChain.h"
 #include "signmodule/records/textConversion.h"

@@ -5,7 +5,8 @@
 #include <memory>
 #include <tuple>
 
-#include "pdfbase/security/standardHandler.h"
+#include "pdfbase/security/passwordBytes.h"
+#include "pdfcommon/protection.h"
 #include "portability/narrowText.h"
 #include "signmodule/records/textConversion.h"
 

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <functional>
 
+#include "pdfbase/security/passwordBytes.h"
 #include "pdfbase/security/standardHandler.h"
 #include "smallPdf.h"
 #include "support/environmentVariable.h"
