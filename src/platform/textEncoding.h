@@ -15,8 +15,8 @@ namespace quillmark {
 QUILLMARK_PLATFORM_EXPORT std::string narrowEncoding();
 
 // Makes UTF-8 the encoding for the whole process when neither PLX_MBCS_ENCODING nor LANG names one of the
-// four encodings. Every program of the product calls this at its start. Two libraries call it when they are
-// loaded: the one for Java, and the one for programs that were built with another compiler.
+// four encodings. The signing module calls this when it is loaded, and the product's programs that don't use
+// the module call it at their start.
 QUILLMARK_PLATFORM_EXPORT void useUtf8WhenUnset();
 
 enum class Unmappable { substitute, refuse };

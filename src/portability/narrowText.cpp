@@ -87,6 +87,10 @@ std::string utf16ToNarrow(std::u16string_view text) {
     return toNarrow(text, Unmappable::substitute).value_or(std::string());
 }
 
+std::optional<std::string> utf16ToWholeNarrow(std::u16string_view text) {
+    return toNarrow(text, Unmappable::refuse);
+}
+
 std::u16string narrowToUtf16(std::string_view text) {
     text = text.substr(0, text.find('\0'));
     const std::string encoding = narrowEncoding();
@@ -102,7 +106,7 @@ std::u16string narrowToUtf16(std::string_view text) {
 }
 
 std::string passwordToNarrow(std::u16string_view text, std::size_t limit) {
-    if (const auto narrow = toNarrow(text, Unmappable::refuse)) {
+    if (const auto narrow = utf16ToWholeNarrow(text)) {
         return narrow->substr(0, limit);
     }
     std::string whole = encodeText(text.substr(0, text.find(u'\0')), "UTF-8").value_or(std::string());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -13,6 +14,9 @@ namespace quillmark {
 // charset tables: without the tables, the result is empty. Never use these functions for file paths.
 KVL_EXPORT std::string utf16ToNarrow(std::u16string_view text);
 KVL_EXPORT std::u16string narrowToUtf16(std::string_view text);
+
+// Returns no value when the encoding lacks a character of the text.
+KVL_EXPORT std::optional<std::string> utf16ToWholeNarrow(std::u16string_view text);
 
 // The same for passwords. They keep the letters that the encoding lacks: see wholePassword() in
 // platform/passwordText.h. A narrow password that is longer than `limit` bytes is cut.

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "apps/cmd/run.h"
-#include "platform/textEncoding.h"
 
 int main(int count, char** words) {
     // A standard stream that is closed is opened on /dev/null for reading, so that writing to the stream
@@ -25,7 +24,6 @@ int main(int count, char** words) {
     // system each time.
     mallopt(M_MMAP_THRESHOLD, 16 << 20);
     mallopt(M_TRIM_THRESHOLD, 16 << 20);
-    quillmark::useUtf8WhenUnset();
     const std::vector<std::string> arguments(words + (count > 0 ? 1 : 0), words + count);
     return quillmark::cmd::run(arguments, std::cin, std::cout, std::cerr,
                                {.input = isatty(STDIN_FILENO) != 0, .output = isatty(STDOUT_FILENO) != 0});

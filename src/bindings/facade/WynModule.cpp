@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "bindings/facade/LxCPPStreamIO.h"
-#include "platform/textEncoding.h"
 #include "signmodule/callback/WynModuleLxNN.h"
 
 // The module gets callbacks in place of streams, because the module's library is built with another standard
@@ -17,9 +16,6 @@ using PdfDigSigSub::LxNNStreamIO;
 using PdfDigSigSub::WynModuleLxNN;
 
 namespace {
-
-// The encoding of narrow texts is chosen when the library is loaded, before anybody sets a password.
-[[maybe_unused]] const bool encodingChosen = (quillmark::useUtf8WhenUnset(), true);
 
 WynModuleLxNN* newModule() {
     try {

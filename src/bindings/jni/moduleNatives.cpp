@@ -1,6 +1,5 @@
 // The native methods of WynModule, and what happens when the virtual machine loads the library.
 #include "bindings/jni/natives.h"
-#include "platform/textEncoding.h"
 #include "quillmark_wynmodule_WynModule.h"
 #include "signmodule/api/WynModuleImpl.h"
 
@@ -111,7 +110,6 @@ jobject setting(JNIEnv* env, jobject object, jstring name,
 }  // namespace
 
 jint JNICALL JNI_OnLoad(JavaVM*, void*) {
-    quillmark::useUtf8WhenUnset();
     return JNI_VERSION_1_8;
 }
 

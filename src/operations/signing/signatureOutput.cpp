@@ -338,7 +338,12 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
     if (isVisible) {
         setFont(field, info);
     }
-    field.setTcontents(PDFString(narrowToUtf16(info.name)));
+    // The field's name changes only when the caller has set another one. The narrow encoding may lack letters
+    // of the name, and `info` doesn't have them then.
+    PDFString name;
+    if (!field.getTcontents(name) || quillmark::utf16ToNarrow(name.text()) != info.name) {
+        field.setTcontents(PDFString(narrowToUtf16(info.name)));
+    }
     if (mode != SIGN_DUMMY_TIME_STAMP) {
         field.setMCreateDate(signingDate(info.date));
         field.setLocation(PDFString(narrowToUtf16(info.location)));

@@ -65,7 +65,7 @@ WynErrCode findSigner(QmCertInfo& signer, const signing::Job& job) {
 void setTexts(QmDigsignInfo& description, const WynSignInfo& info) {
     const auto set = [&](void (QmDigsignInfo::*setter)(const std::string&), const WynWString& text) {
         if (!text.empty()) {
-            (description.*setter)(narrowOf(text));
+            (description.*setter)(signedTextOf(text));
         }
     };
     set(&QmDigsignInfo::setSigLocation, info.location);

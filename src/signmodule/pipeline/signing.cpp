@@ -255,7 +255,7 @@ WynErrCode Signing::createField(const WynSigField& field) {
         return WYN_ERROR_CREATE_FIELD;
     }
     try {
-        const std::string name = narrowOf(field.name);
+        const std::string name = signedTextOf(field.name);
         QmDigsignInfo description, existing;
         description.setName(name);
         if (job_.signInfo && job_.signInfo->appearanceType == 0) {
@@ -275,7 +275,8 @@ WynErrCode Signing::createField(const WynSigField& field) {
         if (error.getErrorCode() == QM_ERROR_FIELD_NAME) {  // a field of another kind has this name
             return WYN_ERROR_FIELD_EXISTS;
         }
-        reason_ = error.getErrorCode() == QM_ERROR_CERTIFIED
+        reason_ = error.getErrorCode() == QM_ERROR_PARAMETER ? error.getReason()
+                  : error.getErrorCode() == QM_ERROR_CERTIFIED
                       ? "The document is certified: its author permits no new signature fields."
                       : "The document is damaged.";
     } catch (...) {

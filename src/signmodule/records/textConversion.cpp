@@ -1,9 +1,18 @@
 #include "signmodule/records/textConversion.h"
 
+#include "operations/errors.h"
 #include "platform/hexText.h"
+#include "platform/textEncoding.h"
 #include "portability/narrowText.h"
 
 namespace PdfDigSigSub {
+
+namespace {
+
+// The encoding of narrow texts is chosen when the library is loaded, before anybody sets a password.
+[[maybe_unused]] const bool encodingChosen = (quillmark::useUtf8WhenUnset(), true);
+
+}  // namespace
 
 std::string narrowOf(const WynWString& text) {
     return quillmark::utf16ToNarrow(viewOf(text));
@@ -11,6 +20,17 @@ std::string narrowOf(const WynWString& text) {
 
 WynWString wideOf(std::string_view narrow) {
     return quillmark::narrowToUtf16(narrow).c_str();
+}
+
+std::string signedTextOf(const WynWString& text) {
+    if (const auto narrow = quillmark::utf16ToWholeNarrow(viewOf(text))) {
+        return *narrow;
+    }
+    throw QMPlexaCP::QmToolException(
+        QMPlexaCP::QM_ERROR_PARAMETER,
+        "The encoding " + quillmark::narrowEncoding() +
+            ", chosen by PLX_MBCS_ENCODING or LANG, lacks letters of this text: " +
+            quillmark::encodeText(viewOf(text), "UTF-8").value_or(""));
 }
 
 std::u16string hexOf(std::string_view bytes) {

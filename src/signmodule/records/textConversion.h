@@ -18,6 +18,10 @@ inline std::u16string_view viewOf(const WynWString& text) {
 std::string narrowOf(const WynWString& text);
 WynWString wideOf(std::string_view narrow);
 
+// Converts a text that the signer agrees to. When the encoding lacks a letter of it, throws a QmToolException
+// with the code QM_ERROR_PARAMETER, whose reason names the encoding and the text.
+std::string signedTextOf(const WynWString& text);
+
 std::u16string hexOf(std::string_view bytes);  // upper case
 
 }  // namespace PdfDigSigSub

@@ -274,27 +274,74 @@ TEST_F(SignDocuments, CertifyWhatMayStillChange) {
     }
 }
 
-TEST_F(SignDocuments, KeepJapaneseTextsInEveryLocale) {
+TEST_F(SignDocuments, KeepTextsInEveryLocale) {
     std::string expected;
-    for (const char* const language : {"ja_JP.UTF-8", "C", ""}) {
+    for (const std::optional<std::string>& language :
+         {std::optional<std::string>("ja_JP.UTF-8"), std::optional<std::string>("C"),
+          std::optional<std::string>()}) {
         const EnvironmentVariable all("LC_ALL", std::nullopt), messages("LC_MESSAGES", std::nullopt),
             encoding("PLX_MBCS_ENCODING", std::nullopt), lang("LANG", language);
         SigningJob japanese = job(TestPki::japaneseName());
         japanese.settings.sigField.name = u"署名欄";
         japanese.settings.reason = u"承認しました";
-        japanese.settings.location = u"東京";
+        japanese.settings.location = u"東京・Zürich";
         const Written signedFile = add(plain, japanese);
         ASSERT_EQ(signedFile.code, 0);
         EXPECT_THAT(signedFile.bytes, HasSubstr("<FEFF627F8A8D3057307E3057305F>"));
         const std::string report = withoutDates(profile(signedFile.bytes));
         EXPECT_THAT(report, HasSubstr("Signature field Name = 署名欄\n"));
-        EXPECT_THAT(report, HasSubstr("Reason = 承認しました\nSignature Dict Location = 東京\n"));
+        EXPECT_THAT(report, HasSubstr("Reason = 承認しました\nSignature Dict Location = 東京・Zürich\n"));
         EXPECT_THAT(report, HasSubstr("Subject name = 山田太郎\n"));
         if (expected.empty()) {
             expected = report;
         }
         EXPECT_EQ(report, expected);
     }
+}
+
+// Nobody signs "Gr??e" for "Grüße". The encoding has all letters of the Japanese texts.
+TEST_F(SignDocuments, RefuseTextsThatTheChosenEncodingLacks) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "WINDOWS31J");
+    const struct {
+        WynWString WynSignInfo::*text;
+        WynErrCode failure;
+    } cases[] = {{&WynSignInfo::reason, WYN_ERROR_SIGN_OUTPUT},
+                 {&WynSignInfo::location, WYN_ERROR_SIGN_OUTPUT},
+                 {&WynSignInfo::contactInfo, WYN_ERROR_SIGN_OUTPUT},
+                 {nullptr, WYN_ERROR_CREATE_FIELD}};  // the name of the field
+    for (const auto& [text, failure] : cases) {
+        SigningJob job = this->job();
+        WynWString& changed = text ? job.settings.*text : job.settings.sigField.name;
+        changed = u"契約～①";
+        EXPECT_EQ(add(plain, job).code, 0);
+        changed = u"Grüße";
+        const Written refused = add(plain, job);
+        EXPECT_EQ(refused.code, failure);
+        EXPECT_EQ(refused.bytes, "");
+        EXPECT_EQ(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(),
+                  "The encoding WINDOWS31J, chosen by PLX_MBCS_ENCODING or LANG, lacks letters of this text: "
+                  "Grüße");
+    }
+}
+
+// A field that another program has made is signed under its own name.
+TEST_F(SignDocuments, KeepNamesThatTheChosenEncodingLacks) {
+    std::string prepared;
+    {
+        const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+        prepared = withFields(plain, {u"Prüfer"});
+    }
+    SigningJob existing = job();
+    existing.settings.sigField.name.clear();
+    existing.fieldName = u"Prüfer";
+    Written signedFile;
+    {
+        const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "WINDOWS31J");
+        signedFile = add(prepared, existing);
+    }
+    ASSERT_EQ(signedFile.code, 0);
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+    EXPECT_THAT(profile(signedFile.bytes), HasSubstr("Signature field Name = Prüfer\n"));
 }
 
 TEST_F(SignDocuments, WarnOfWhatThePageDoesNotShow) {
