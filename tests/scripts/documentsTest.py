@@ -1,11 +1,12 @@
 """Runs the commands in docs/ as they are written there, and the example in docs/ with an installed QuillMark.
 
 First, the test makes what somebody who tries these commands has: keys, a contract, and a time-stamp server, which
-answers for every host. Each block of commands must succeed. It must print nothing to standard error, unless it handles
-a failure itself. When a block of text follows, the commands must print exactly this text. Another program must find the
-signatures valid in the documents that the commands write.
+answers for every host. Each block of commands must succeed in sh, or in bash when its first line says so. It must print
+nothing to standard error, unless it handles a failure itself. When a block of text follows, the commands must print
+exactly this text. Another program must find the signatures valid in the documents that the commands write.
 """
 import filecmp
+import glob
 import hashlib
 import http.server
 import os
@@ -131,8 +132,9 @@ def run_document(document, folder, environment, program=None):
         if "BODY" in commands:
             visit("cert" if "-res-cert" in commands else "sign", "4711", "cert", folder, environment)
         before = pdf_files(folder)
-        script = f"[ ! -f variables ] || . ./variables\n{commands}\ndeclare -p name >variables 2>&1 || rm variables\n"
-        done = subprocess.run(["bash", "-euc", script], cwd=folder, env=environment, capture_output=True, text=True)
+        shell = "bash" if commands.startswith("#!/usr/bin/env bash\n") else "sh"
+        script = f"[ ! -f variables ] || . ./variables\n{commands}\nset | grep ^name= >variables || rm variables\n"
+        done = subprocess.run([shell, "-euc", script], cwd=folder, env=environment, capture_output=True, text=True)
         write(folder, "printed", done.stdout)
         about = f"{commands}\n{done.stdout}{done.stderr}"
         assert done.returncode == 0, about
@@ -146,7 +148,7 @@ def run_document(document, folder, environment, program=None):
 
 
 def check_next_signature(document, program, spoiling, folder, environment):
-    """The document's program signs what somebody has signed already, but keeps no result that isn't valid.
+    """The document's program signs what somebody has signed already, but keeps no result that isn't valid or whole.
 
     `spoiling` is a statement that changes the result before the program checks it.
     """
@@ -154,12 +156,16 @@ def check_next_signature(document, program, spoiling, folder, environment):
     output = os.path.join(folder, re.search(r"example\.pdf (\S+)", commands)[1])
     with open(os.path.join(folder, program)) as file:
         text = file.read()
-    for is_valid, changed in [(True, text), (False, re.sub(r"\n(.* newest = )", rf"\n{spoiling}\n\1", text))]:
-        assert is_valid == (changed == text)
+    spoilt = re.sub(r"\n(.* newest = )", rf"\n{spoiling}\n\1", text)
+    on_full_disk = re.sub(r"\n(java |\./)", r"\ntrap '' XFSZ\nulimit -f 1\n\1", commands)
+    assert spoilt != text and on_full_disk != commands
+    for is_good, script, changed in [(True, commands, text), (False, commands, spoilt), (False, on_full_disk, text)]:
         write(folder, program, changed)
-        os.remove(output)
-        done = subprocess.run(["bash", "-euc", commands], cwd=folder, env=environment, capture_output=True, text=True)
-        assert (done.returncode == 0, os.path.exists(output)) == (is_valid, is_valid), f"{document}: {done}"
+        for path in glob.glob(f"{output}*"):
+            os.remove(path)
+        done = subprocess.run(["bash", "-euc", script], cwd=folder, env=environment, capture_output=True, text=True)
+        found = done.returncode == 0, "Valid." in done.stdout, glob.glob(f"{output}*")
+        assert found == (is_good, is_good, [output] * is_good), f"{document}: {found} {done}"
 
 
 def check_server(source, folder, environment):
