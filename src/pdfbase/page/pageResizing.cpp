@@ -2,16 +2,21 @@
 // and the destinations of links and bookmarks all over the document. Several links and bookmarks may share a
 // destination, which is then scaled only once.
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cmath>
 #include <set>
 #include <string>
 
+#include "pdfbase/annotations/linkTarget.h"
 #include "pdfbase/annotations/turnedAnnotation.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/numberText.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/object/unsharedEntries.h"
 #include "pdfbase/outlines/outlineItem.h"
 #include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/page/savedStates.h"
@@ -57,7 +62,7 @@ std::vector<float> scaled(std::vector<float> points, const Factors& factors) {
 // Scales all points that an annotation has in its entries. An entry that holds anything but numbers stays as
 // it is.
 void scalePoints(PDFDictionary& annotation, PDFDocument* document, const Factors& factors) {
-    for (const char* const key : {"/Rect", "/QuadPoints", "/L", "/Vertices", "/CL"}) {
+    for (const char* const key : {"/Rect", "/RD", "/QuadPoints", "/L", "/Vertices", "/CL"}) {
         if (const auto points = numbersOf(&annotation, key, document)) {
             putNumbers(annotation, key, scaled(*points, factors));
         }
@@ -79,6 +84,70 @@ void scalePoints(PDFDictionary& annotation, PDFDocument* document, const Factors
         if (lines && numbers <= mostNumbers) {
             annotation.put(key, result.get());
         }
+    }
+}
+
+// Returns a copy of the value with all numbers scaled, also those in arrays and in the arrays inside them.
+PDFSmartPtr<PDFObject> scaledLengths(PDFObject& value, PDFDocument* document, float factor, int depth = 2) {
+    constexpr std::size_t mostLengths = 16;  // a border has four, and rarely more than two dashes
+    PDFObject* const present = followed(&value, document);
+    if (const auto* const number = numberIn(present)) {
+        return makeObject<PDFNumeric>(number->getReal() * factor);
+    }
+    const auto* const array = objectAs<PDFObjectArray>(present);
+    if (!array || depth == 0 || array->elements.size() > mostLengths) {
+        return value.clone(true);
+    }
+    const auto result = makeObject<PDFObjectArray>();
+    for (const auto& element : array->elements) {
+        storeIn(*result, scaledLengths(*element, document, factor, depth - 1).get());
+    }
+    return result;
+}
+
+void scaleLengths(PDFDictionary& dictionary, std::initializer_list<const char*> keys, PDFDocument* document,
+                  float factor) {
+    for (const char* const key : keys) {
+        if (PDFObject* const value = dictionary.getValueOf(key)) {
+            dictionary.put(key, scaledLengths(*value, document, factor));
+        }
+    }
+}
+
+// Returns a default appearance, such as "/Helv 12 Tf 0 g", with another size of its text. The size 0 stays:
+// it means that viewers choose the size.
+std::string withScaledText(std::string_view style, float factor) {
+    constexpr std::string_view blanks = " \t\r\n\f";
+    std::string result;
+    std::size_t copied = 0;
+    for (std::size_t end = 0; (end = style.find("Tf", end)) != std::string_view::npos; end += 2) {
+        const std::size_t last = style.find_last_not_of(blanks, end - 1);
+        const std::size_t start = style.find_last_of(blanks, last) + 1;
+        PDFNumeric size;
+        if (last < end && readNumber(style.substr(start), size) == last + 1 - start && size.getReal() != 0) {
+            result += style.substr(copied, start - copied);
+            result += numberText(size.getReal() * factor);
+            copied = last + 1;
+        }
+    }
+    return result += style.substr(copied);
+}
+
+// Scales the text that viewers draw in an annotation. A field may take its default appearance from the fields
+// above it or from the form. It then gets one of its own, because fields on other pages may share that one.
+void scaleText(PDFDictionary& annotation, PDFDocument* document, float factor) {
+    // Longer than any real one. Thousands of fields may share a text of megabytes, and each would get a copy.
+    constexpr std::size_t longest = 4096;
+    const bool isField = nameOf(&annotation, "/Subtype", document) == "/Widget";
+    const auto* style = isField ? inheritedEntry<PDFString>(&annotation, "/DA", document)
+                                : entry<PDFString>(&annotation, "/DA", document);
+    if (isField && !style) {
+        style = entry<PDFString>(entry<PDFDictionary>(document->getCatalog(), "/AcroForm", document), "/DA",
+                                 document);
+    }
+    const std::string before(style && style->bytes().size() <= longest ? style->bytes() : std::string_view());
+    if (const std::string after = withScaledText(before, factor); after != before) {
+        putText(annotation, "/DA", std::string_view(after));
     }
 }
 
@@ -112,6 +181,9 @@ public:
         if (type == PDFAnnotation::ANNOT_LINK) {
             PDFSmartPtr<PDFObjectArray> destination;
             link.getDestArr(destination);
+            if (!destination && link.getDoc()) {  // an action may only name its destination
+                destination = readTarget(*link.getAnnotDictionary(), *link.getDoc()).array;
+            }
             scale(destination.get());
         }
     }
@@ -160,6 +232,13 @@ bool PDFPage::changeAllAnnotationSize(float horizontal, float vertical) {
         if (annotation && done.insert(annotation.get()).second) {
             letZoom(PDFAnnotation(annotation, owner_));
             scalePoints(*annotation, owner_, {horizontal, vertical});
+            // The smaller factor, so that text which had room still has it.
+            const float factor = std::min(horizontal, vertical);
+            scaleLengths(*annotation, {"/Border", "/LL", "/LLE", "/LLO", "/CO"}, owner_, factor);
+            if (entry<PDFDictionary>(annotation.get(), "/BS", owner_)) {
+                scaleLengths(unsharedDictionary(*annotation, "/BS", owner_), {"/W", "/D"}, owner_, factor);
+            }
+            scaleText(*annotation, owner_, factor);
         }
     }
     return true;

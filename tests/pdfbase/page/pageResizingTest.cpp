@@ -34,10 +34,13 @@ PdfBuilder withLinks(const std::vector<std::string>& links) {
         annotations += std::to_string(number++) + " 0 R ";
     }
     pdf.objects[5] = "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[" + annotations + "]>>";
-    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/Outlines 10 0 R/Names<</Dests<</Names[(there)11 0 R]>>>>>>";
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/Outlines 10 0 R/Dests<</old 14 0 R>>"
+        "/Names<</Dests<</Names[(inside)[3 0 R/XYZ 100 60 0](single)13 0 R(there)11 0 R]>>>>>>";
     pdf.objects[10] = "<</Count 1/First 12 0 R/Last 12 0 R>>";
     pdf.objects[11] = "<</D[3 0 R/XYZ 100 60 0]>>";
     pdf.objects[12] = "<</Title(A)/Parent 10 0 R/Dest(there)>>";
+    pdf.objects[13] = pdf.objects[14] = "[3 0 R/XYZ 100 60 0]";
     return pdf;
 }
 
@@ -87,6 +90,8 @@ TEST(PageResizing, Destinations) {
         links.push_back(links.size() % 2 ? "/A<</S/GoTo/D" + c.destination + ">>" : "/Dest" + c.destination);
     }
     links.insert(links.end(), {"/Dest(there)", "/Dest(there)", "/A<</S/GoTo/D(there)>>"});
+    // Each of these destinations has only one link.
+    links.insert(links.end(), {"/A<</S/GoTo/D(inside)>>", "/A<</S/GoTo/D(single)>>", "/A<</S/GoTo/D/old>>"});
     const std::string source = withLinks(links).build();
     OpenDocument open(source);
     ASSERT_TRUE(open.document.getPage(1)->setPageSize(100, 25));
@@ -103,6 +108,60 @@ TEST(PageResizing, Destinations) {
     }
     // Three links and a bookmark share this destination.
     EXPECT_THAT(elementsOf(again.dictionary(11)->getValueOf("/D")), ElementsAre(50, 15, 0));
+    for (const char* const holder : {"1", "13", "14"}) {
+        EXPECT_THAT(qpdf(update, {"--show-object=" + std::string(holder), "IN"}),
+                    testing::HasSubstr("[ 3 0 R /XYZ 50 15 0 ]"));
+    }
+}
+
+// Viewers draw a field or a comment that has no picture from these entries, and a field whenever somebody
+// changes its value.
+TEST(PageResizing, Annotations) {
+    const std::string field = "/Subtype/Widget";
+    const std::string comment = "/Subtype/FreeText";
+    const struct {
+        std::string entries;
+        const char* scaled;  // a part of what qpdf shows of the annotation
+    } cases[] = {
+        {comment + "/Rect[40 30 10 20]", "/Rect [ 20 6 5 4 ]"},
+        {comment + "/RD[4 5 4 5]", "/RD [ 2 1 2 1 ]"},
+        {comment + "/Border[0 0 5[10 5]]", "/Border [ 0 0 1 [ 2 1 ] ]"},
+        {comment + "/BS 14 0 R", "/BS << /D [ 1 ] /W 2 >>"},
+        {comment + "/DA(/F 10 Tf)", "/DA (/F 2 Tf)"},
+        {comment, "<< /Rect [ 0 0 0.5 0.2 ] /Subtype /FreeText >>"},
+        {field + "/DA(0 g /Tf  7.5 Tf 1 Tr)", "/DA (0 g /Tf  1.5 Tf 1 Tr)"},
+        {field + "/DA(/F 0 Tf 0 g)", "/DA (/F 0 Tf 0 g)"},
+        {field + "/Parent 15 0 R", "/DA (/F 4 Tf)"},
+        {field, "/DA (1 g /F 3 Tf)"},
+    };
+    PdfBuilder pdf = PdfBuilder::withPages(2);
+    std::string annotations;
+    int number = 20;
+    for (const auto& c : cases) {
+        const std::string place = c.entries.find("/Rect") == std::string::npos ? "/Rect[0 0 1 1]" : "";
+        pdf.objects[number] = "<<" + c.entries + place + ">>";
+        annotations += std::to_string(number++) + " 0 R ";
+    }
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(1 g /F 15 Tf)/Fields[15 0 R 16 0 R]>>>>";
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Annots[" + annotations + "]>>";
+    pdf.objects[5] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Annots[16 0 R 17 0 R]>>";
+    pdf.objects[14] = "<</W 10/D[5]>>";
+    pdf.objects[15] = "<</FT/Tx/T(a)/DA(/F 20 Tf)/Kids[17 0 R 28 0 R]>>";
+    pdf.objects[16] = "<</Subtype/Widget/FT/Tx/T(b)/Rect[0 0 1 1]/BS 14 0 R>>";
+    pdf.objects[17] = "<</Subtype/Widget/Parent 15 0 R/Rect[0 0 1 1]>>";
+    const std::string source = pdf.build();
+    OpenDocument open(source);
+    ASSERT_TRUE(open.document.getPage(1)->setPageSize(100, 20));
+    const std::string update = saved(open.document, true);
+    number = 20;
+    for (const auto& c : cases) {
+        EXPECT_THAT(qpdf(update, {"--show-object=" + std::to_string(number++), "IN"}),
+                    testing::HasSubstr(c.scaled));
+    }
+    // The other page shares the form, a field and a border with this one.
+    for (const int shared : objectsBehind(update, source.size())) {
+        EXPECT_TRUE(shared == 3 || shared >= 20) << shared;
+    }
 }
 
 TEST(PageResizing, BoxesAndContents) {
