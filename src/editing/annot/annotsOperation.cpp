@@ -143,6 +143,7 @@ struct CAnnotsOperation::State {
     struct Situation {
         PageGeometry geometry;
         bool becomesNew;  // whether the annotation is new, or changes its kind
+        bool getsOtherPicture = false;
         AnnotBaseData baseBefore, base;
         MarkUpAnnot markUpBefore, markUp;
 
@@ -182,7 +183,8 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
     if (now.becomesNew && !isNew) {
         removeEntriesOfKind(*annotation->getAnnotDictionary());
     }
-    writeBase(*annotation, now.geometry, now.base, {now.becomesNew, picture.width, picture.height});
+    writeBase(*annotation, now.geometry, now.base,
+              {now.becomesNew, picture.width, picture.height, now.getsOtherPicture});
     const bool hasMarkUp = now.base.type != ANNOT_LINK;
     if (hasMarkUp) {
         writeMarkUp(*annotation, now.markUp, now.geometry);
@@ -244,8 +246,9 @@ bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types
 // for.
 bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::string& wantedName,
                                             const std::function<void()>& writeKind) {
-    const Situation now = situationFor(kind.type);
+    Situation now = situationFor(kind.type);
     const bool isSameName = !now.becomesNew && wantedName == nameOrDefault(*annotation, kind);
+    now.getsOtherPicture = !isSameName;
     std::string_view name = pictureName(kind, isSameName ? storedName(*annotation) : wantedName);
     if (!isSameName && name.empty()) {
         name = kind.fallback;  // a name without a picture is no error. Callers rely on it.

@@ -123,8 +123,8 @@ void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const An
     }
 
     const PageGeometry::Placement placement = placementOf(wanted.type, wanted.flags);
-    if (change.isNew || wanted.rect != before.rect || placement != placementOf(before.type, before.flags)) {
-        const bool isResized = change.isNew || !hasSameSize(wanted.rect, before.rect);
+    const bool isResized = change.isNew || change.isOtherPicture || !hasSameSize(wanted.rect, before.rect);
+    if (isResized || wanted.rect != before.rect || placement != placementOf(before.type, before.flags)) {
         writeRectangle(annotation, geometry, isResized ? withProportions(wanted.rect, change) : wanted.rect,
                        placement);
     }

@@ -16,10 +16,11 @@ AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geom
 
 struct BaseChange {
     bool isNew = false;  // the annotation is new, or changes to another kind
-    // The size of the picture; 0 when there is none. When the rectangle is new or gets another size, the
-    // proportions of the picture decide the rectangle's height.
+    // The size of the picture; 0 when there is none. When the rectangle is new or gets another size, and when
+    // the picture is another one, the proportions of the picture decide the rectangle's height.
     float pictureWidth = 0;
     float pictureHeight = 0;
+    bool isOtherPicture = false;
 };
 // `wanted.type` must be the type that the annotation gets. The rectangle must be finite.
 void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const AnnotBaseData& wanted,

@@ -133,8 +133,8 @@ TEST(AnnotationChanges, TouchOnlyTheirEntries) {
         {"border", note, [](Records& r) { r.base.borderWidth = 3; }, "/Border"},
         {"opacity", note, [](Records& r) { r.markUp.opacity = .25F; }, "/AP /CA"},
         {"author", note, [](Records& r) { r.markUp.title = u"You"; }, "/T"},
-        {"icon", note, [](Records& r) { r.note.icon = "Key"; }, "/AP /Name"},
-        {"unknown icon", note, [](Records& r) { r.note.icon = "Beetle"; }, "/AP /Name"},
+        {"icon", note, [](Records& r) { r.note.icon = "Key"; }, "/AP /Name /Rect"},
+        {"unknown icon", note, [](Records& r) { r.note.icon = "Beetle"; }, "/AP /Name /Rect"},
         {"popup", note, [](Records& r) { r.markUp.popup->open = false; }, ""},
         {"no popup", note, [](Records& r) { r.markUp.popup.reset(); }, "/Popup"},
         {"colour of a foreign icon", foreignIcon,
@@ -151,7 +151,7 @@ TEST(AnnotationChanges, TouchOnlyTheirEntries) {
          },
          "/CA"},
         {"name of a company's stamp", companyStamp, [](Records& r) { r.stamp.name = "SBFinal"; },
-         "/AP /Name"},
+         "/AP /Name /Rect"},
         {"border of a link", scriptLink,
          [](Records& r) {
              r.base.mask |= AnnotBaseData::BORDER_DICTIONARY;
@@ -186,6 +186,48 @@ TEST(AnnotationChanges, TouchOnlyTheirEntries) {
                     : type == ANNOT_STAMP ? operation.setStampData(records.stamp)
                                           : operation.setLinkData(records.link));
         EXPECT_EQ(difference(before, entriesOf(operation)), c.changed);
+    }
+}
+
+// The width and the upper left corner stay as the reader sees them. The height follows from the new picture.
+TEST(AnnotationChanges, AnotherPictureKeepsItsProportions) {
+    const struct {
+        const char* annotation;
+        const char* picture;
+        float proportion;  // the new height for a width of 1; 0 when nothing changes
+    } cases[] = {
+        {"/Subtype/Text/Name/Comment", "Comment", 0},
+        {"/Subtype/Text/Name/Comment", "Paragraph", 20.0F / 11},
+        {"/Subtype/Text/F 24/Name/Comment", "Key", 17.0F / 18},
+        {"/Subtype/FileAttachment/FS(a)/Name/Tag", "Tag", 0},
+        {"/Subtype/FileAttachment/FS(a)/Name/Tag", "Paperclip", 17.0F / 7},
+        {"/Subtype/Stamp/Name/OurOwn", "OurOwn", 0},
+        {"/Subtype/Stamp/Name/OurOwn", "Final", 52.0F / 199},
+    };
+    for (const std::string rotation : {"0", "90", "180", "270"}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.annotation + std::string(" becomes ") + c.picture + ", turned by " + rotation);
+            OpenEditor open(withAnnotation("<<" + std::string(c.annotation) + "/Rect[200 200 240 230]>>",
+                                           "/MediaBox[0 0 612 792]/Rotate " + rotation));
+            CAnnotsOperation& operation = open.editor.findFirstAnnot(1);
+            AnnotBaseData base;
+            AnnotFAttach file;
+            EXPECT_TRUE(operation.getBaseData(base));
+            operation.getFAttachData(file);
+            file.icon = c.picture;
+            EXPECT_TRUE(base.type == ANNOT_TEXT    ? operation.setTextData({c.picture})
+                        : base.type == ANNOT_STAMP ? operation.setStampData({c.picture})
+                                                   : operation.setFAttachData(file));
+            RectangleAnnot expected = base.rect;
+            if (c.proportion != 0) {
+                expected.bottom = expected.top - (expected.right - expected.left) * c.proportion;
+            }
+            EXPECT_TRUE(operation.getBaseData(base));
+            EXPECT_FLOAT_EQ(base.rect.left, expected.left);
+            EXPECT_FLOAT_EQ(base.rect.top, expected.top);
+            EXPECT_FLOAT_EQ(base.rect.right, expected.right);
+            EXPECT_FLOAT_EQ(base.rect.bottom, expected.bottom);
+        }
     }
 }
 
