@@ -34,6 +34,9 @@ constexpr std::array<NamedUse, 11> namedUses = {{{"/Font", PageUse::font},
                                                  {"/FontFile", PageUse::fontFile},
                                                  {"/FontFile2", PageUse::fontFile},
                                                  {"/FontFile3", PageUse::fontFile}}};
+// Bookmarks name the part of the document's structure that they lead to, and so do destinations. The other
+// key tells them from resources, which may have any names.
+constexpr std::pair<const char*, const char*> structureKeys[] = {{"/SE", "/Title"}, {"/SD", "/D"}};
 constexpr std::array<NamedUse, 3> pageUses = {
     {{"/Annots", PageUse::annotation}, {"/B", PageUse::bead}, {"/Contents", PageUse::content}}};
 
@@ -107,7 +110,9 @@ void ObjectUse::readEntries(const PDFDictionary& dictionary, const IndirectObj& 
         std::vector<Reference> found;
         collect({value.get(), PageUse::other, ORDINARY}, holder, found);
         for (const Reference reference : found) {
-            entries[key].push_back(reference.target);
+            if (reference.kind == ORDINARY) {
+                entries[key].push_back(reference.target);
+            }
         }
     }
 }
@@ -151,6 +156,11 @@ void ObjectUse::openEntries(const PDFDictionary& dictionary, const Value& from, 
         if (isPage) {
             use = useOf(pageUses, key, use);
             kind = key == "/Parent" ? TO_PARENT : key == "/Thumb" ? TO_THUMBNAIL : ORDINARY;
+        }
+        for (const auto& [structureKey, besideIt] : structureKeys) {
+            if (key == structureKey && dictionary.entries().contains(besideIt)) {
+                kind = TO_STRUCTURE;
+            }
         }
         open_.push_back({value.get(), use, kind});
     }

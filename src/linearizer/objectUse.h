@@ -46,8 +46,9 @@ public:
         Index target : 30;
         std::uint32_t kind : 2;
     };
-    // References from objects that aren't pages are always ORDINARY.
-    enum ReferenceKind : std::uint32_t { ORDINARY, TO_PARENT, TO_THUMBNAIL };
+    // Only pages have references of the kinds TO_PARENT and TO_THUMBNAIL. With TO_STRUCTURE, bookmarks and
+    // destinations name a part of the document's structure. All other references are ORDINARY.
+    enum ReferenceKind : std::uint32_t { ORDINARY, TO_PARENT, TO_THUMBNAIL, TO_STRUCTURE };
 
     explicit ObjectUse(PreparedObjects& objects);
 

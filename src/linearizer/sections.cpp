@@ -1,7 +1,7 @@
 // Each object belongs to one section of the file. The sections are filled one after the other: a walk follows
 // the references from some objects, and claims all objects that no earlier walk has claimed. The first walks
-// claim what is needed to open the document. References from these objects lead only to pages and to other
-// claimed objects. So later walks stop at these objects.
+// claim what is needed to open the document. References from these objects lead only to pages, to the
+// structure of the document and to other claimed objects. So later walks stop at these objects.
 
 #include "linearizer/sections.h"
 
@@ -105,7 +105,9 @@ private:
         for (std::size_t next = 0; next < open_.size(); ++next) {
             for (const ObjectUse::Reference reference : use_.referencesOf(open_[next])) {
                 ++steps_;
-                if (reference.kind == ObjectUse::ORDINARY && !use_.objects()[reference.target].isPage) {
+                const bool isFollowed = reference.kind == ObjectUse::ORDINARY ||
+                                        (reference.kind == ObjectUse::TO_STRUCTURE && entersStructure_);
+                if (isFollowed && !use_.objects()[reference.target].isPage) {
                     visit(reference.target);
                 }
             }
@@ -152,8 +154,12 @@ private:
         constexpr Index catalog = 0;
         places_[catalog] = HEAD;
         sections_.head.push_back(catalog);
+        // From one part of the structure, a walk reaches all of it. Nobody needs the structure to open the
+        // document, so it doesn't stand in front of the pages.
+        entersStructure_ = !sections_.bookmarksWithFirstPage;
         sections_.bookmarks =
             claimInOrder(withoutPages(targets(use_.catalogEntries(), "/Outlines")), BOOKMARKS);
+        entersStructure_ = false;
         const auto add = [&](Group group, const Objects& starts) {
             const Objects claimed = claimInOrder(withoutPages(starts), HEAD);
             sections_.head.insert(sections_.head.end(), claimed.begin(), claimed.end());
@@ -163,6 +169,7 @@ private:
         for (const EntryGroup& entry : headEntries) {
             add(entry.group, targets(use_.catalogEntries(), entry.key));
         }
+        entersStructure_ = true;
     }
 
     void claimRest(Group group, const ObjectUse::Entries& entries, const std::string& key) {
@@ -333,6 +340,7 @@ private:
     Objects found_;
     std::vector<std::uint32_t> seen_;  // the last walk that reached each object
     std::uint32_t walkNumber_ = 0;
+    bool entersStructure_ = true;  // whether walks follow references of the kind TO_STRUCTURE
     std::size_t steps_ = 0;
     Objects open_;
 };

@@ -192,6 +192,24 @@ PdfBuilder withSharedTargets() {
     return builder;
 }
 
+// The opening action and the bookmark name parts of the document's structure. Two fonts of the first page
+// have the keys that lead to these parts elsewhere.
+PdfBuilder withNamedStructure() {
+    PdfBuilder builder = PdfBuilder::withPages(3);
+    builder.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/Outlines 20 0 R/StructTreeRoot 50 0 R"
+        "/OpenAction<</S/GoTo/D[3 0 R/Fit]/SD[51 0 R/Fit]>>>>";
+    builder.objects[3].insert(2, "/Resources<</Font<</SD 30 0 R/SE 31 0 R>>>>");
+    builder.objects[20] = "<</First 21 0 R/Last 21 0 R/Count 1>>";
+    builder.objects[21] = "<</Title(One)/Parent 20 0 R/A 22 0 R/SE 51 0 R>>";
+    builder.objects[22] = "<</S/GoTo/D[5 0 R/Fit]/SD[52 0 R/Fit]>>";
+    builder.objects[30] = builder.objects[31] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+    builder.objects[50] = "<</Type/StructTreeRoot/K[51 0 R 52 0 R]>>";
+    builder.objects[51] = "<</Type/StructElem/S/P/P 50 0 R/Pg 3 0 R/K 0>>";
+    builder.objects[52] = "<</Type/StructElem/S/P/P 50 0 R/Pg 5 0 R/K 0>>";
+    return builder;
+}
+
 std::string textOf(const std::string& file) {
     const TemporaryFolder folder;
     writeFile(folder.file("file.pdf"), file);
@@ -301,6 +319,27 @@ TEST(Linearization, KeepsWhatNoPageNeeds) {
         for (const char* text : {"hidden", "(nested (text", "stream 12 0 R endobj xref", "/JavaScript",
                                  "/Template", "/StructElem", "/Metadata", "stream\\nendstream 1 0 obj"}) {
             EXPECT_THAT(objects, HasSubstr(text));
+        }
+    }
+}
+
+// From one part of the structure, references lead to all of it, so it would make the part of the file long
+// that has to arrive before the first page is shown.
+TEST(Linearization, StructureStandsBehindTheFirstPage) {
+    for (const bool opensWithBookmarks : {false, true}) {
+        SCOPED_TRACE(opensWithBookmarks);
+        PdfBuilder builder = withNamedStructure();
+        builder.objects[1].insert(2, opensWithBookmarks ? "/PageMode/UseOutlines" : "");
+        const std::string file = optimized(builder.build());
+        const std::string front = file.substr(0, static_cast<std::size_t>(number(file, "/E ")));
+        EXPECT_EQ(countOf(front, "/BaseFont"), 2);
+        EXPECT_EQ(countOf(front, "/Title"), opensWithBookmarks ? 1 : 0);
+        EXPECT_EQ(countOf(front, "/StructElem"), 0);
+        EXPECT_EQ(countOf(file, "/StructElem"), 2);
+        EXPECT_EQ(textOf(file), textOf(builder.build()));
+        // qpdf expects the structure beside the bookmarks that name it, also in front of the other pages.
+        if (!opensWithBookmarks) {
+            EXPECT_EQ(complaintsAbout(file), "");
         }
     }
 }
