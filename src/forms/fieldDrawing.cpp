@@ -240,20 +240,19 @@ private:
 
 struct Drawing {
     PDFSmartPtr<PDFDictionary> widget;
-    std::optional<ShownValue> value;  // nothing when the value can't be drawn
+    std::optional<ShownValue> value;  // nothing when the values of the form are too large together
     TextFonts* fonts = nullptr;       // stays null when the look does: searching for fonts takes time
+    bool hasAllLetters = true;        // whether there are fonts for the whole value
 
-    bool isCertain() const { return value && value->outcome != ShownValue::UNCERTAIN; }
+    bool isCertain() const { return value && hasAllLetters && value->outcome != ShownValue::UNCERTAIN; }
 };
 
 Drawing drawingOf(const PDFSmartPtr<PDFDictionary>& widget, ValueReader& reader, FormFonts& fonts) {
     Drawing drawing{widget, reader.read(*widget)};
     if (drawing.value && drawing.value->outcome != ShownValue::STAYS) {
         drawing.fonts = &fonts.like(drawing.value->font);
-        const auto canWrite = [&](const UnicodeString& text) { return drawing.fonts->haveAll(text); };
-        if (!std::ranges::all_of(drawing.value->texts, canWrite)) {
-            drawing.value.reset();
-        }
+        drawing.hasAllLetters = std::ranges::all_of(
+            drawing.value->texts, [&](const UnicodeString& text) { return drawing.fonts->haveAll(text); });
     }
     return drawing;
 }
@@ -314,11 +313,14 @@ DrawnForm drawFields(PDFDocument& document, UncertainForm uncertain) {
     if (const auto drawings = drawingsFor(document, fonts, uncertain)) {
         OldFrames oldFrames;
         for (const Drawing& drawing : *drawings) {
-            if (drawing.value) {
+            // In a list, the mark of the chosen row says more than the letters that other rows lack.
+            if (drawing.value && (drawing.hasAllLetters || drawing.value->kind == ShownValue::LIST)) {
                 drawField(*drawing.widget, *drawing.value, drawing.fonts, oldFrames, document);
-                result.hasStoredValues |= !drawing.isCertain();
-            } else {
-                drawing.widget->remove("/AP");
+                result.hasStoredValues |= drawing.value->outcome == ShownValue::UNCERTAIN;
+            } else if (drawing.value) {
+                drawing.widget->remove("/AP");  // it may show an older value
+            }
+            if (!drawing.value || !drawing.hasAllLetters) {
                 const auto* const name = inheritedEntry<PDFString>(drawing.widget.get(), "/T", &document);
                 result.undrawnFields.push_back(name ? name->text() : std::u16string());
             }

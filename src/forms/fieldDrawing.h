@@ -33,8 +33,8 @@ enum class UncertainForm {
 
 struct DrawnForm {
     bool hasStoredValues = false;  // whether uncertain values were drawn
-    // The names of the fields that couldn't be drawn, mostly because no font has all their letters. They have
-    // no look any more, so that no viewer shows an older value. Most viewers draw such fields themselves.
+    // The names of the fields that couldn't be drawn as a whole, mostly because no font has all their
+    // letters. Most viewers draw a text themselves, because it has no look any more.
     std::vector<std::u16string> undrawnFields;
 };
 

@@ -6,6 +6,8 @@
 #include <optional>
 #include <vector>
 
+#include "forms/valueFormat.h"
+
 namespace PDF_Acroform {
 
 namespace {
@@ -158,6 +160,8 @@ bool hasDecimalComma(std::size_t style) {
     return style == 2 || style == 3;
 }
 
+constexpr std::size_t numberStyles = 5;
+
 // Writes the number in the style that the script chooses by a number from 0 to 4: 1,234.56 or 1234.56 or
 // 1.234,56 or 1234,56 or 1'234.56
 std::u16string written(const Number& number, std::size_t style) {
@@ -185,7 +189,7 @@ struct NumberFormat {
 };
 
 std::optional<NumberFormat> readFormat(std::u16string_view script) {
-    constexpr std::size_t longest = 100, styles = 5;
+    constexpr std::size_t longest = 100;
     if (script.size() > longest) {
         return std::nullopt;
     }
@@ -195,7 +199,7 @@ std::optional<NumberFormat> readFormat(std::u16string_view script) {
     const std::vector<std::u16string>& arguments = isAmount ? amount : percentage;
     const auto decimals = arguments.size() < 2 ? std::nullopt : smallNumber(arguments[0]);
     const auto style = arguments.size() < 2 ? std::nullopt : smallNumber(arguments[1]);
-    if (!decimals || !style || *style >= styles) {
+    if (!decimals || !style || *style >= numberStyles) {
         return std::nullopt;
     }
     return isAmount ? NumberFormat{false, *decimals, *style, amount[2], amount[4], amount[5] == u"true"}
@@ -219,26 +223,23 @@ std::u16string formatted(Number number, const NumberFormat& format) {
     return !number.isNegative ? text : hasBrackets ? u'(' + text + u')' : u'-' + text;
 }
 
-bool isPoint(char16_t c) {
-    return c == u'.' || c == u',';
-}
-
-// Whether the look shows this text. Viewers differ in what they write between the digits, and in front of the
-// decimals. `text` has nothing between its digits.
-bool isWrittenAs(std::u16string_view look, std::u16string_view text) {
-    constexpr std::u16string_view separators = u".,' \u00A0\u202F\u2019";
-    std::size_t at = 0;
-    const auto skipBlanks = [&] { at = std::min(text.find_first_not_of(u" \u00A0", at), text.size()); };
-    for (const char16_t c : look) {
-        skipBlanks();
-        if (at < text.size() && (c == text[at] || (isPoint(c) && isPoint(text[at])))) {
-            ++at;
-        } else if (separators.find(c) == separators.npos) {
-            return false;
+// Whether the look shows the number with words around it, such as a currency. A script of the form's own has
+// written the look, so only a positive number is recognised that isn't rounded.
+bool showsAmongWords(std::u16string_view look, Number number) {
+    constexpr std::u16string_view digits = u"0123456789";
+    constexpr std::size_t usualDecimals = 2;
+    const std::size_t begin = std::min(look.find_first_of(digits), look.size());
+    const std::size_t end = look.find_last_of(digits) + 1;
+    const std::u16string words = std::u16string(look.substr(0, begin)) + std::u16string(look.substr(end));
+    bool isShown = false;
+    for (std::size_t decimals = number.decimals.size();
+         !isShown && decimals <= std::max(number.decimals.size(), usualDecimals); ++decimals) {
+        number.decimals.resize(decimals, u'0');
+        for (std::size_t style = 0; style < numberStyles; ++style) {
+            isShown = isShown || isSameText(look.substr(begin, end - begin), written(number, style));
         }
     }
-    skipBlanks();
-    return at == text.size();
+    return isShown && !number.isNegative && words.find_first_of(u"-\u2013(") == words.npos;
 }
 
 }  // namespace
@@ -261,19 +262,23 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
     std::optional<NumberFormat> format = readFormat(script);
     std::optional<Number> number = readNumber(value);
     if (!format || !number) {
-        return false;
+        return number && showsAmongWords(look, *number);
     }
-    constexpr std::size_t withoutGroups = 1;
-    format->style = withoutGroups;
+    const auto isShown = [&](const Number& rounded) {
+        for (format->style = 0; format->style < numberStyles; ++format->style) {
+            if (isSameText(look, formatted(rounded, *format))) {
+                return true;
+            }
+        }
+        return false;
+    };
     // -0.004 may be written as 0.00, too.
     number->isNegative = number->isNegative && look.find_first_of(u"123456789") != look.npos;
-    const bool isShown = isWrittenAs(look, formatted(*number, *format));
-    // Viewers may also round a half down.
-    if (isShown || !isHalf(*number, format->shownDecimals())) {
-        return isShown;
+    Number roundedDown = *number;
+    if (isHalf(*number, format->shownDecimals())) {
+        roundedDown.decimals.resize(format->shownDecimals());
     }
-    number->decimals.resize(format->shownDecimals());
-    return isWrittenAs(look, formatted(*number, *format));
+    return isShown(*number) || isShown(roundedDown);
 }
 
 }  // namespace PDF_Acroform

@@ -385,6 +385,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
     // The texts of the rows that have the value. When some of them are in `chosenRows`, only those count.
     std::set<std::u16string> texts;
     bool isNumbered = false;
+    const bool isList = !field.has(COMBO);  // otherwise only the chosen text is seen
     if (!take(values.size() + value.size())) {
         return false;
     }
@@ -394,7 +395,7 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
             textsIn(followed(options->elements[row].get(), &document_));
         const std::u16string optionText = option.empty() ? std::u16string() : option.back();
         // An empty row takes room, too.
-        if (!take(std::max<std::size_t>(option.size(), 1) + optionText.size())) {
+        if (!take(std::max<std::size_t>(option.size(), 1) + (isList ? optionText.size() : 0))) {
             return false;
         }
         const bool hasNumber = chosenRows.contains(row);
@@ -406,10 +407,12 @@ bool ValueReader::readChoice(const Field& field, ShownValue& shown) {
             texts.insert(optionText);
             isNumbered = hasNumber;
         }
-        shown.texts.push_back(shownText(optionText));
-        shown.isChosen.push_back(isChosen);
+        if (isList) {
+            shown.texts.push_back(shownText(optionText));
+            shown.isChosen.push_back(isChosen);
+        }
     }
-    if (field.has(COMBO)) {
+    if (!isList) {
         const std::u16string& seen = looks_.at(field.look()).text;
         const bool isClear = texts.size() <= 1 || texts.contains(seen);
         const std::u16string text = texts.empty() ? value : texts.contains(seen) ? seen : *texts.begin();

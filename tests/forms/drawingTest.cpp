@@ -226,8 +226,8 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"Max", own, "(Max Neumann)", "Max", false},
         {"", own, "(hello)", "", false},
         {"", own, "()", ""},
-        {"12", own, "($ 12)", "12", false},
-        {"1234.5", own, "(1.234,50 EUR)", "1234.5", false},
+        {"12", own, "($ 12)", "$ 12"},
+        {"1234.5", own, "(1.234,50 EUR)", "1.234,50 EUR"},
         {"\2405", own, "(\2005)", "€5"},
         {"12", own, "($ 12.5)", "12", false},
         {"01234", own, "(1234)", "01234", false},
@@ -264,6 +264,8 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"0.006", amount, "(6,00)", "0,01"},
         {"12.346", point, "(12,346.0)", "12.3"},
         {"1", point, "(10)", "1.0"},
+        {"1250", whole, "($12.50)", "$1,250"},
+        {"12", whole, "($.12)", "$12"},
         {"-0.004", amount, "(0.00)", "0.00"},
         {"-1234.5", R"(AFNumber_Format\(2, 0, 2, 0, " \\u20ac", false\);)", "(\\(1234,50 \200\\))",
          "(1234,50 €)"},
@@ -487,23 +489,32 @@ TEST(Drawing, MarksNoOptionWhenNobodyKnowsWhich) {
     EXPECT_EQ(nameOf(followed<PDFDictionary>(fields->elements[0].get(), form->getDoc()), "/AS"), "/Off");
 }
 
-// Viewers still draw a field without a look. The request to draw all fields goes, because it would change
-// those of other documents, too.
-TEST(Drawing, LeavesValuesToViewersThatNobodyCanDraw) {
-    for (const std::string& value :
-         {"(" + std::string(5'000'000, 'i') + ")", std::string("<FEFF00610378>")}) {
-        PdfBuilder pdf = formWith("/FT/Tx/AP<</N 30 0 R>>/V" + value);
+// When a letter has no font, viewers have to draw the text themselves, and the chosen row of a list is marked
+// all the same. Values that are too large together leave the looks that are there. The request to draw all
+// fields always goes, because it would change those of other documents, too.
+TEST(Drawing, LeavesWhatNobodyCanDraw) {
+    const struct {
+        std::string field;
+        const char16_t* change;
+    } cases[] = {{"/FT/Tx/V<FEFF00610378>", u"gone"},
+                 {"/FT/Ch/V(a)/Opt[(a)<FEFF0378>]", u"new"},
+                 {"/FT/Tx/V(" + std::string(5'000'000, 'i') + ")", u"none"}};
+    for (const auto& [field, change] : cases) {
+        PdfBuilder pdf = formWith("/AP<</N 30 0 R>>" + field);
         pdf.objects[30] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]",
                                        "/Tx BMC BT 0 g /F 9 Tf 3 3 Td (old) Tj ET EMC");
         const OpenForm form(pdf.build());
-        const DrawnForm drawn = drawFields(*form->getDoc(), UncertainForm::DRAWN);
+        PDFDocument* const document = form->getDoc();
+        const DrawnForm drawn = drawFields(*document, UncertainForm::DRAWN);
         EXPECT_FALSE(drawn.hasStoredValues);
         EXPECT_EQ(drawn.undrawnFields, std::vector<std::u16string>{u"field"});
-        EXPECT_FALSE(asksForDrawing(*form->getDoc()));
-        auto* const acroForm =
-            entry<PDFDictionary>(form->getDoc()->getCatalog(), "/AcroForm", form->getDoc());
-        auto* const fields = entry<PDFObjectArray>(acroForm, "/Fields", form->getDoc());
-        EXPECT_FALSE(followed<PDFDictionary>(fields->elements[0].get(), form->getDoc())->getValueOf("/AP"));
+        EXPECT_FALSE(asksForDrawing(*document));
+        auto* const acroForm = entry<PDFDictionary>(document->getCatalog(), "/AcroForm", document);
+        auto* const fields = entry<PDFObjectArray>(acroForm, "/Fields", document);
+        auto* const looks = entry<PDFDictionary>(followed<PDFDictionary>(fields->elements[0].get(), document),
+                                                 "/AP", document);
+        const auto* const look = entry<PDFStream>(looks, "/N", document);
+        EXPECT_EQ(!look ? u"gone" : look->bytes().size() > 60 ? u"new" : u"none", std::u16string(change));
     }
 }
 

@@ -34,7 +34,8 @@ std::string warningOf(const PDF_Acroform::DrawnForm& form) {
                                                 quillmark::narrowEncoding());
         text += (text.empty() ? "The field \"" : " The field \"") + name.value() + '"' +
                 (others > 0 ? " and " + std::to_string(others) + " more" : "") +
-                " couldn't be drawn, perhaps for lack of a font. Some programs show no value there.";
+                " couldn't be drawn, perhaps for lack of a font. Some programs show another value there, or "
+                "none.";
     }
     return text;
 }

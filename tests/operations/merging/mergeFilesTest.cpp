@@ -414,8 +414,8 @@ TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
         {formatted.build(), asking.build(), "text", ""},
         {formatted.build(), uncertain.build(), "12.255", stored},
         {formatted.build(), unwritable.build(), "a",
-         "Input 2: The field \"a\" couldn't be drawn, perhaps for lack of a font. Some programs show no "
-         "value there."},
+         "Input 2: The field \"a\" couldn't be drawn, perhaps for lack of a font. Some programs show another "
+         "value there, or none."},
         {asking.build(), uncertain.build(), "12.255", "", true},
         {contract.build(), uncertain.build(), "12.255", "", true},
         {textPages("A", 1).build(), uncertain.build(), "12.255", "", true}};
