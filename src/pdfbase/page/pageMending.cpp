@@ -10,7 +10,6 @@
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectWriter.h"
-#include "pdfbase/io/reader.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
@@ -91,9 +90,9 @@ void mendPages(PDFDocImpl& document) {
 bool pagesLackObjects(PDFDocImpl& document) try {
     std::vector<PDFObject*> open{entry(document.getCatalog(), "/Pages", document.owner)};
     std::set<IndirectObj> seen;
-    // Large pictures take long to unpack. When a transfer has changed the ends of lines, nearly all of them
+    // Large contents take long to unpack. When a transfer has changed the ends of lines, nearly all of them
     // are damaged, so it is enough to look into some.
-    UnpackingBudget pictures, others(document.source.reader->sourceLength());
+    UnpackingBudget pictures, others;
     while (!open.empty()) {
         PDFObject* object = open.back();
         open.pop_back();
