@@ -121,6 +121,19 @@ def visit(kind, session, signer, folder, environment):
              "target", "-xmlfile", "BODY"], folder, env=environment)
 
 
+def separate_keys(commands, folder, environment):
+    """Runs the commands that make a file for each key in signer.p12, while it has the customer's key, too."""
+    one = os.path.join(folder, "one.p12")
+    shutil.copy(os.path.join(folder, "signer.p12"), one)
+    run(["keytool", "-importkeystore", "-srckeystore", "customer.p12", "-destkeystore", "signer.p12", "-srcstorepass",
+         "secret", "-deststorepass", "secret", "-srcalias", "1", "-destalias", "2"], folder)
+    run(["sh", "-euc", commands], folder, env=environment)
+    names = [run(["openssl", "pkcs12", "-in", f"key{number}.p12", "-passin", "pass:secret", "-nokeys", "-clcerts"],
+                 folder) for number in (1, 2)]
+    assert b"CN = signer" in names[0] and b"CN = customer" in names[1], names
+    os.rename(one, os.path.join(folder, "signer.p12"))
+
+
 def run_document(document, folder, environment, program=None):
     """Runs a document's commands. When `program` is given, first writes the document's first program to this file."""
     if program:
@@ -131,6 +144,8 @@ def run_document(document, folder, environment, program=None):
     for commands, printed in blocks:
         if "BODY" in commands:
             visit("cert" if "-res-cert" in commands else "sign", "4711", "cert", folder, environment)
+        if '"key$n.p12"' in commands:
+            separate_keys(commands, folder, environment)
         before = pdf_files(folder)
         shell = "bash" if commands.startswith("#!/usr/bin/env bash\n") else "sh"
         script = f"[ ! -f variables ] || . ./variables\n{commands}\nset | grep ^name= >variables || rm variables\n"
