@@ -22,7 +22,7 @@ std::string_view knownName(std::string_view text) {
             return name;
         }
     }
-    return {};
+    return text == "SJIS" ? encodingNames[0] : std::string_view();  // as the system's locales call it
 }
 
 // Splits LANG at its dots, and returns the first piece that names one of the four encodings. Returns an empty

@@ -19,6 +19,7 @@ TEST(TextEncoding, FollowsTheEnvironment) {
         {{}, "ja_JP.UTF-8", "UTF-8", "UTF-8"},
         {{}, "ja_JP.utf8", "WINDOWS31J", "UTF-8"},
         {{}, "ja_JP.EUC-JP", "EUC-JP", "EUC-JP"},
+        {{}, "ja_JP.SJIS", "WINDOWS31J", "WINDOWS31J"},
         {"utf-8", {}, "WINDOWS31J", "UTF-8"},
         {"utf-8", "ja_JP.UTF-8", "WINDOWS31J", "WINDOWS31J"},
         {"", "ja_JP.UTF-8", "WINDOWS31J", "WINDOWS31J"},

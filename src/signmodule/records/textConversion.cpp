@@ -1,5 +1,7 @@
 #include "signmodule/records/textConversion.h"
 
+#include <algorithm>
+
 #include "operations/errors.h"
 #include "platform/hexText.h"
 #include "platform/textEncoding.h"
@@ -12,6 +14,14 @@ namespace {
 // The encoding of narrow texts is chosen when the library is loaded, before anybody sets a password.
 [[maybe_unused]] const bool encodingChosen = (quillmark::useUtf8WhenUnset(), true);
 
+// Whether letters beyond ASCII have become letters of ASCII. Japanese encodings write a backslash for the yen
+// sign.
+bool hasOtherLetters(std::u16string_view text, std::string_view narrow) {
+    const auto isAscii = [](char16_t c) { return c < 0x80; };
+    return std::ranges::count_if(text, isAscii) !=
+           std::ranges::count_if(quillmark::narrowToUtf16(narrow), isAscii);
+}
+
 }  // namespace
 
 std::string narrowOf(const WynWString& text) {
@@ -23,14 +33,14 @@ WynWString wideOf(std::string_view narrow) {
 }
 
 std::string signedTextOf(const WynWString& text) {
-    if (const auto narrow = quillmark::utf16ToWholeNarrow(viewOf(text))) {
-        return *narrow;
+    const auto narrow = quillmark::utf16ToWholeNarrow(viewOf(text));
+    if (!narrow || hasOtherLetters(viewOf(text), *narrow)) {
+        throw QMPlexaCP::QmToolException(
+            QMPlexaCP::QM_ERROR_PARAMETER,
+            "The encoding " + quillmark::narrowEncoding() +
+                ", chosen by PLX_MBCS_ENCODING or LANG, lacks letters of the text.");
     }
-    throw QMPlexaCP::QmToolException(
-        QMPlexaCP::QM_ERROR_PARAMETER,
-        "The encoding " + quillmark::narrowEncoding() +
-            ", chosen by PLX_MBCS_ENCODING or LANG, lacks letters of this text: " +
-            quillmark::encodeText(viewOf(text), "UTF-8").value_or(""));
+    return *narrow;
 }
 
 std::u16string hexOf(std::string_view bytes) {

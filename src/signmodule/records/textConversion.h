@@ -19,7 +19,7 @@ std::string narrowOf(const WynWString& text);
 WynWString wideOf(std::string_view narrow);
 
 // Converts a text that the signer agrees to. When the encoding lacks a letter of it, throws a QmToolException
-// with the code QM_ERROR_PARAMETER, whose reason names the encoding and the text.
+// with the code QM_ERROR_PARAMETER, whose reason names the encoding.
 std::string signedTextOf(const WynWString& text);
 
 std::u16string hexOf(std::string_view bytes);  // upper case

@@ -314,13 +314,15 @@ TEST_F(SignDocuments, RefuseTextsThatTheChosenEncodingLacks) {
         WynWString& changed = text ? job.settings.*text : job.settings.sigField.name;
         changed = u"契約～①";
         EXPECT_EQ(add(plain, job).code, 0);
-        changed = u"Grüße";
-        const Written refused = add(plain, job);
-        EXPECT_EQ(refused.code, failure);
-        EXPECT_EQ(refused.bytes, "");
-        EXPECT_EQ(WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(),
-                  "The encoding WINDOWS31J, chosen by PLX_MBCS_ENCODING or LANG, lacks letters of this text: "
-                  "Grüße");
+        for (const char16_t* const lacking : {u"Grüße", u"¥1,234"}) {
+            changed = lacking;
+            const Written refused = add(plain, job);
+            EXPECT_EQ(refused.code, failure);
+            EXPECT_EQ(refused.bytes, "");
+            EXPECT_EQ(
+                WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason(),
+                "The encoding WINDOWS31J, chosen by PLX_MBCS_ENCODING or LANG, lacks letters of the text.");
+        }
     }
 }
 
