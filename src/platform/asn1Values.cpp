@@ -55,15 +55,16 @@ std::u16string alternativeAddress(const X509& certificate, int extension) {
 
 std::u16string knownName(const X509_NAME* name, const X509& certificate, int alternativeNames) {
     std::u16string text = lastTextOf(name, NID_commonName);
-    if (text.empty()) {
+    const auto isMissing = [&text] { return text.find_first_not_of(u' ') == text.npos; };
+    if (isMissing()) {
         text = personName(name);
     }
     for (const int type : {NID_organizationalUnitName, NID_organizationName, NID_pkcs9_emailAddress}) {
-        if (text.empty()) {
+        if (isMissing()) {
             text = lastTextOf(name, type);
         }
     }
-    return text.empty() ? alternativeAddress(certificate, alternativeNames) : text;
+    return isMissing() ? alternativeAddress(certificate, alternativeNames) : text;
 }
 
 }  // namespace

@@ -47,7 +47,7 @@ TEST(CertificateValues, PeopleAndAuthoritiesHaveANameWhateverTheirCertificatesSt
         {{{"GN", "太郎"}, {"SN", "𠮷田"}}, u"𠮷田 太郎"},
         {{{"GN", "Sukarno"}, {"O", "Firm"}}, u"Sukarno"},
         {{{"C", "JP"}, {"O", "Firm"}, {"OU", "East"}, {"OU", "Sales"}}, u"Sales"},
-        {{{"emailAddress", "b@c.d"}, {"O", "Firm"}}, u"Firm"},
+        {{{"CN", " "}, {"emailAddress", "b@c.d"}, {"O", "Firm"}}, u"Firm"},
         {{{"C", "JP"}, {"emailAddress", "b@c.d"}}, u"b@c.d"},
         {{}, u"ann@example.com"},
     };
