@@ -411,8 +411,9 @@ public:
 
     // Returns a warning for the user about the last document that this toolkit wrote, in English sentences;
     // usually empty. The warning tells when an input was cut off or damaged and has lost something. After
-    // editPDF(), it also lists the edits that wrote characters which no installed font has. After
-    // outputDigsign() and outputSignDigsign(), it is the text of getSignatureWarning().
+    // mergeFile(), it also tells which inputs have form fields that may look otherwise than before, and after
+    // editPDF(), which edits wrote characters that no installed font has. After outputDigsign() and
+    // outputSignDigsign(), it is the text of getSignatureWarning().
     std::string getWarning() const;
 
 private:
