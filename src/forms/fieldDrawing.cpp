@@ -137,6 +137,7 @@ PDFSmartPtr<PDFIndirect> draw(const WidgetFrame& frame, PDFIndirect* oldFrame, c
     return document.addObject(look.get());
 }
 
+// `fonts` may be null for a look that stays.
 void drawField(PDFDictionary& widget, ShownValue value, TextFonts* fonts, OldFrames& oldFrames,
                PDFDocument& document) {
     if (value.kind == ShownValue::MARK && !value.chosenState.empty()) {

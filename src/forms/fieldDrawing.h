@@ -34,7 +34,7 @@ enum class UncertainForm {
 struct DrawnForm {
     bool hasStoredValues = false;  // whether uncertain values were drawn
     // The names of the fields that couldn't be drawn as a whole, mostly because no font has all their
-    // letters. Most viewers draw a text themselves, because it has no look any more.
+    // letters. A text that lacks letters has lost its old look, so that most viewers draw it themselves.
     std::vector<std::u16string> undrawnFields;
 };
 
