@@ -314,8 +314,7 @@ DrawnForm drawFields(PDFDocument& document, UncertainForm uncertain) {
     if (const auto drawings = drawingsFor(document, fonts, uncertain)) {
         OldFrames oldFrames;
         for (const Drawing& drawing : *drawings) {
-            // In a list, the mark of the chosen row says more than the letters that other rows lack.
-            if (drawing.value && (drawing.hasAllLetters || drawing.value->kind == ShownValue::LIST)) {
+            if (drawing.value && drawing.hasAllLetters) {
                 drawField(*drawing.widget, *drawing.value, drawing.fonts, oldFrames, document);
                 result.hasStoredValues |= drawing.value->outcome == ShownValue::UNCERTAIN;
             } else if (drawing.value) {

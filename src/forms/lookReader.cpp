@@ -6,6 +6,7 @@
 #include "forms/fewNumbers.h"
 #include "forms/lookText.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/documentEncoding.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "platform/textEncoding.h"
@@ -23,22 +24,32 @@ bool isShownEverywhere(PDFDictionary* font, PDFDocument& document) {
            (nameOf(font, "/BaseFont", &document) != "/ZapfDingbats" || !nameOf(font, "/Encoding", &document));
 }
 
-// The last character that the font certainly shows for its byte in windows-1252.
-char16_t lastCertainCharacter(PDFDictionary* font, PDFDocument& document) {
-    constexpr char16_t none = 0, ofAscii = u'~', ofLatin = u'\u00FF', ofAll = u'\uFFFF';
+// The text that the codes show in this font. U+FFFD stands for codes that may show something else.
+std::u16string textIn(PDFDictionary* font, std::string_view codes, PDFDocument& document) {
+    constexpr char16_t unknown = u'\uFFFD';
     if (nameOf(font, "/Subtype", &document) == "/Type0") {
-        return none;
+        return std::u16string(codes.size(), unknown);
     }
     auto* const encoding = entry<PDFDictionary>(font, "/Encoding", &document);
     const std::optional<std::string> name =
         encoding ? nameOf(encoding, "/BaseEncoding", &document) : nameOf(font, "/Encoding", &document);
+    if (name == "/WinAnsiEncoding") {
+        return quillmark::decodeText(codes, "windows-1252").value();
+    }
     // Viewers write text into forms in PDFDocEncoding, which they describe without a name.
-    return name == "/WinAnsiEncoding" ? ofAll : encoding && !name ? ofLatin : ofAscii;
+    const char16_t last = encoding && !name ? u'\uFFFF' : u'~';
+    std::u16string text;
+    for (const char code : codes) {
+        const char16_t character = CDocCode().getUnicode(static_cast<unsigned char>(code));
+        const bool isKnown = character <= last && (character != u'?' || code == '?');
+        text += isKnown ? character : unknown;
+    }
+    return text;
 }
 
 // How wide a text of the size 1 is. A font that doesn't tell its widths is a standard font, or most viewers
 // show it like Helvetica.
-float widthOf(const std::string& codes, PDFDictionary* font, PDFDocument& document) {
+float widthOf(PDFDictionary* font, const std::string& codes, PDFDocument& document) {
     const std::vector<float> own = fewNumbers(font, "/Widths", &document);
     const std::int64_t first = integerOf(font, "/FirstChar", &document).value_or(0);
     const std::string name = nameOf(font, "/BaseFont", &document).value_or("");
@@ -84,29 +95,27 @@ const Look& LookReader::at(const PDFStream* stream) {
     if (isNew) {
         const std::optional<std::string> operators = contentOf(*stream, longestLook);
         const LookContent content = operators ? readLook(*operators) : LookContent();
-        const std::u16string text = quillmark::decodeText(content.codes, "windows-1252").value();
         auto* const resources = entry<PDFDictionary>(stream->getParam(), "/Resources", &document_);
         auto* const fonts = entry<PDFDictionary>(resources, "/Font", &document_);
         auto* const objects = entry<PDFDictionary>(resources, "/XObject", &document_);
+        float width = 0;
+        for (const auto& [name, codes] : content.texts) {
+            auto* const font = entry<PDFDictionary>(fonts, name, &document_);
+            look.text += textIn(font, codes, document_);
+            width += widthOf(font, codes, document_);
+            look.isMark = look.text.size() == 1 && codes[0] >= '3' && codes[0] <= '8' &&
+                          nameOf(font, "/BaseFont", &document_) == "/ZapfDingbats";
+        }
         const std::vector<float> box = edgesOf(stream->getParam(), "/BBox", &document_);
         look.isWhole = box.size() == 4 && box[2] > std::max(box[0], 0.0F) &&
-                       box[3] > std::max(box[1], 0.0F) && (text.empty() || content.textSize != 0) &&
+                       box[3] > std::max(box[1], 0.0F) && (look.text.empty() || content.textSize != 0) &&
                        std::ranges::all_of(content.fonts, [&](const std::string& name) {
                            return isShownEverywhere(entry<PDFDictionary>(fonts, name, &document_), document_);
                        });
         look.isSeen = content.isSeen || !operators;
-        look.text = operators ? text : u"\uFFFD";
-        char16_t last = u'\uFFFF';
-        float width = 0;
-        for (const std::string& name : content.fonts) {
-            auto* const font = entry<PDFDictionary>(fonts, name, &document_);
-            last = std::min(last, lastCertainCharacter(font, document_));
-            width = std::max(width, widthOf(content.codes, font, document_));
-            look.isMark = text.size() == 1 && text[0] >= u'3' && text[0] <= u'8' &&
-                          nameOf(font, "/BaseFont", &document_) == "/ZapfDingbats";
+        if (!operators) {
+            look.text += u'\uFFFD';
         }
-        std::ranges::replace_if(
-            look.text, [last](char16_t c) { return c > last; }, u'\uFFFD');
         if (look.isWhole) {
             // Most viewers show no text there. It is a bit less than 2 points on each side, because viewers
             // round the size of a text that just fits.

@@ -14,17 +14,19 @@ using namespace PDF_Base;
 LookContent readLook(std::string_view operators) {
     LookContent content;
     std::string name, previous;
+    content.texts.emplace_back();
     ByteCursor cursor(operators);
     for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
         if (token == "<") {
             std::string digits;
             cursor.appendUntil(digits, [](char c) { return c == '>'; });
             std::erase_if(digits, [](char c) { return hexDigitValue(c) < 0; });
-            content.codes += readHexText(digits, false);
+            content.texts.back().codes += readHexText(digits, false);
         } else if (token == "(") {
-            content.codes += readLiteralString(cursor).value_or(std::string());
+            content.texts.back().codes += readLiteralString(cursor).value_or(std::string());
         } else if (token == "Tf") {
             content.fonts.insert(name);
+            content.texts.push_back({name, {}});
             std::from_chars(previous.data(), previous.data() + previous.size(), content.textSize);
         } else if (token.front() == '/') {
             name = token;
@@ -36,7 +38,8 @@ LookContent readLook(std::string_view operators) {
         }
         previous = token;
     }
-    content.isSeen = content.isSeen || !content.codes.empty();
+    std::erase_if(content.texts, [](const LookContent::Text& text) { return text.codes.empty(); });
+    content.isSeen = content.isSeen || !content.texts.empty();
     return content;
 }
 

@@ -5,12 +5,18 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace PDF_Acroform {
 
 // What the operators of a look paint. A look is the appearance stream of a widget.
 struct LookContent {
-    std::string codes;              // the bytes of the strings: codes of the last font
+    struct Text {
+        std::string font;   // its name; empty when none was chosen
+        std::string codes;  // the bytes of the strings: codes of this font
+    };
+
+    std::vector<Text> texts;        // none of them is empty
     float textSize = 0;             // the size of the last font
     std::set<std::string> fonts;    // the names of the fonts that it writes with
     std::set<std::string> objects;  // the names of the XObjects that it paints

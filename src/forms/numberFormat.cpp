@@ -1,16 +1,20 @@
 #include "forms/numberFormat.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <charconv>
 #include <cstdint>
 #include <optional>
+#include <utility>
 #include <vector>
-
-#include "forms/valueFormat.h"
 
 namespace PDF_Acroform {
 
 namespace {
+
+constexpr std::u16string_view allDigits = u"0123456789";
+constexpr std::size_t cents = 2;  // how many decimals they take
 
 struct Number {
     bool isNegative;
@@ -71,21 +75,20 @@ bool isHalf(const Number& number, std::size_t decimals) {
     return rest == u"50000000" || rest == u"49999999";
 }
 
-// Rounds to this number of decimals.
-void round(Number& number, std::size_t decimals) {
+// The number with this many decimals, without zeros in front.
+Number rounded(Number number, std::size_t decimals) {
     const bool goesUp = number.decimals.size() > decimals && number.decimals[decimals] >= u'5';
     number.decimals.resize(decimals, u'0');
-    std::u16string digits = u'0' + number.whole + number.decimals;
-    for (std::size_t at = digits.size(); goesUp && at-- > 0;) {
-        digits[at] = digits[at] == u'9' ? u'0' : static_cast<char16_t>(digits[at] + 1);
-        if (digits[at] != u'0') {
+    std::u16string all = u'0' + number.whole + number.decimals;
+    for (std::size_t at = all.size(); goesUp && at-- > 0;) {
+        all[at] = all[at] == u'9' ? u'0' : static_cast<char16_t>(all[at] + 1);
+        if (all[at] != u'0') {
             break;
         }
     }
-    const std::size_t point = digits.size() - decimals;
-    number.decimals = digits.substr(point);
-    const std::size_t first = std::min(digits.find_first_not_of(u'0'), point - 1);
-    number.whole = digits.substr(first, point - first);
+    const std::size_t point = all.size() - decimals;
+    const std::size_t first = std::min(all.find_first_not_of(u'0'), point - 1);
+    return {number.isNegative, all.substr(first, point - first), all.substr(point)};
 }
 
 // Reads the character behind a backslash at the position `at`, and moves `at` to its end: "u20AC", "x80" or a
@@ -183,9 +186,6 @@ struct NumberFormat {
     std::size_t style = 0;  // as for written()
     std::u16string negative, currency;
     bool isCurrencyFirst = false;
-
-    // How many decimals of the value are shown.
-    std::size_t shownDecimals() const { return decimals + (isPercentage ? 2 : 0); }
 };
 
 std::optional<NumberFormat> readFormat(std::u16string_view script) {
@@ -206,14 +206,20 @@ std::optional<NumberFormat> readFormat(std::u16string_view script) {
                     : NumberFormat{true, *decimals, *style, {}, {}, false};
 }
 
-// Writes the number as the format asks.
-std::u16string formatted(Number number, const NumberFormat& format) {
-    if (format.isPercentage) {
-        number.decimals.resize(std::max<std::size_t>(number.decimals.size(), 2), u'0');
-        number.whole += number.decimals.substr(0, 2);
-        number.decimals.erase(0, 2);
-    }
-    round(number, format.decimals);
+// The number that a percentage shows: 19 for 0.19.
+Number inPercent(Number number) {
+    number.decimals.resize(std::max<std::size_t>(number.decimals.size(), 2), u'0');
+    number.whole += number.decimals.substr(0, 2);
+    number.decimals.erase(0, 2);
+    return number;
+}
+
+bool isZero(const Number& number) {
+    return (number.whole + number.decimals).find_first_not_of(u'0') == std::u16string::npos;
+}
+
+// Writes the number as the format asks, with all its decimals.
+std::u16string formatted(const Number& number, const NumberFormat& format) {
     const std::u16string digits = written(number, format.style);
     const std::u16string text = format.isPercentage      ? digits + u'%'
                                 : format.isCurrencyFirst ? format.currency + digits
@@ -223,62 +229,115 @@ std::u16string formatted(Number number, const NumberFormat& format) {
     return !number.isNegative ? text : hasBrackets ? u'(' + text + u')' : u'-' + text;
 }
 
-// Whether the look shows the number with words around it, such as a currency. A script of the form's own has
-// written the look, so only a positive number is recognised that isn't rounded.
-bool showsAmongWords(std::u16string_view look, Number number) {
-    constexpr std::u16string_view digits = u"0123456789";
-    constexpr std::size_t usualDecimals = 2;
-    const std::size_t begin = std::min(look.find_first_of(digits), look.size());
-    const std::size_t end = look.find_last_of(digits) + 1;
-    const std::u16string words = std::u16string(look.substr(0, begin)) + std::u16string(look.substr(end));
-    bool isShown = false;
-    for (std::size_t decimals = number.decimals.size();
-         !isShown && decimals <= std::max(number.decimals.size(), usualDecimals); ++decimals) {
-        number.decimals.resize(decimals, u'0');
-        for (std::size_t style = 0; style < numberStyles; ++style) {
-            isShown = isShown || isSameText(look.substr(begin, end - begin), written(number, style));
-        }
+// The first number in the text of a look, and what stands around it.
+struct SeenNumber {
+    std::u16string_view before, number, behind;
+
+    bool isNegative() const;
+    bool hasDigitsOf(const Number& other) const;
+};
+
+std::optional<SeenNumber> findNumber(std::u16string_view text) {
+    // Some viewers write a narrow blank as a blank and a slash.
+    constexpr std::u16string_view parts = u"0123456789.,' /\u00A0\u2019\u202F\uFFFD";
+    std::size_t begin = text.find_first_of(allDigits);
+    if (begin == text.npos) {
+        return std::nullopt;
     }
-    return isShown && !number.isNegative && words.find_first_of(u"-\u2013(") == words.npos;
+    const std::size_t last = text.substr(0, text.find_first_not_of(parts, begin)).find_last_of(allDigits);
+    // The point in "$.50" belongs to the number, but not the one in "Rs.50".
+    const bool hasPoint = begin > 0 && (text[begin - 1] == u'.' || text[begin - 1] == u',') &&
+                          (begin == 1 || !u_isalpha(text[begin - 2]));
+    begin -= hasPoint ? 1 : 0;
+    return SeenNumber{text.substr(0, begin), text.substr(begin, last + 1 - begin), text.substr(last + 1)};
+}
+
+// Whether the number has a minus or stands in brackets. The minus may also be in front of a currency, as in
+// "-EUR 12". In "US-$ 12", the hyphen isn't a minus.
+bool SeenNumber::isNegative() const {
+    constexpr std::size_t longestCurrency = 6;  // with blanks, as in " Euro "
+    const std::size_t sign = before.find_last_of(u"-\u2013\u2212(");
+    if (behind.starts_with(u'-') || sign == before.npos) {
+        return behind.starts_with(u'-');
+    }
+    const std::u16string_view currency = before.substr(sign + 1);
+    const bool beginsWord = sign == 0 || u_isblank(before[sign - 1]);
+    return currency.empty() ||
+           (beginsWord && currency.size() <= longestCurrency && currency.find(u')') == currency.npos);
+}
+
+// Whether both numbers have the same digits, with a point or comma in front of the decimals. Something else
+// may stand between the digits of a large number, as in "12,34,567", but always in front of the last three.
+bool SeenNumber::hasDigitsOf(const Number& other) const {
+    const std::size_t decimals = other.decimals.size();
+    const std::size_t point = number.size() - (decimals == 0 ? 0 : std::min(number.size(), decimals + 1));
+    const std::u16string_view whole = number.substr(0, point);
+    const std::size_t separator = whole.find_last_not_of(allDigits);
+    const bool isGrouped = whole.size() - separator == 4 && isDigit(whole[0]) &&
+                           (whole.find(u'.') == whole.npos || whole.find(u',') == whole.npos);
+    std::u16string seen(number);
+    std::erase_if(seen, [](char16_t c) { return !isDigit(c); });
+    return seen == other.whole + other.decimals && (separator == whole.npos || isGrouped) &&
+           (decimals == 0 || number[point] == u'.' || number[point] == u',');
+}
+
+// Whether a script of the form's own writes 0.19 as 19 %. Such a script has one 100, while those that round
+// to cents have two.
+bool writesPercentage(std::u16string_view script) {
+    const std::size_t hundred = script.find(u"100");
+    return hundred != script.npos && hundred == script.rfind(u"100");
 }
 
 }  // namespace
 
-std::optional<std::u16string> formattedNumber(const std::u16string& value, std::u16string_view script) {
+FormattedText formattedNumber(const std::u16string& value, std::u16string_view script) {
     const std::optional<NumberFormat> format = readFormat(script);
     const std::optional<Number> number = readNumber(value);
-    if (!number || !format || isAmbiguous(value, *number, hasDecimalComma(format->style))) {
-        return std::nullopt;
+    if (!number || !format || isAmbiguous(value, *number, hasDecimalComma(format->style)) ||
+        // Some programs store 19 for 19 %, and most viewers show just that until somebody changes the field.
+        (format->isPercentage && number->whole.find_first_not_of(u'0') != number->whole.npos)) {
+        return {value, false};
     }
+    const Number shown = format->isPercentage ? inPercent(*number) : *number;
+    std::size_t decimals =
+        std::max(format->decimals, rounded(shown, cents).decimals.find_last_not_of(u'0') + 1);
+    decimals += isHalf(shown, decimals) ? 1 : 0;
     // Some scripts write a negative number in red, and most viewers then leave out the minus.
-    const bool mayLackMinus = format->negative == u"1" || format->negative == u"Red";
-    if (isHalf(*number, format->shownDecimals()) || (number->isNegative && mayLackMinus)) {
-        return std::nullopt;
-    }
-    return formatted(*number, *format);
+    const bool mayLackMinus = number->isNegative && (format->negative == u"1" || format->negative == u"Red");
+    return {formatted(rounded(shown, decimals), *format), !mayLackMinus};
 }
 
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script) {
-    std::optional<NumberFormat> format = readFormat(script);
-    std::optional<Number> number = readNumber(value);
-    if (!format || !number) {
-        return number && showsAmongWords(look, *number);
-    }
-    const auto isShown = [&](const Number& rounded) {
-        for (format->style = 0; format->style < numberStyles; ++format->style) {
-            if (isSameText(look, formatted(rounded, *format))) {
-                return true;
-            }
-        }
+    const std::optional<Number> number = readNumber(value);
+    const std::optional<NumberFormat> format = readFormat(script);
+    const std::optional<SeenNumber> seen = findNumber(look);
+    if (!number || (number->whole.size() > 1 && number->whole[0] == u'0')) {  // "01234" isn't 1234
         return false;
-    };
-    // -0.004 may be written as 0.00, too.
-    number->isNegative = number->isNegative && look.find_first_of(u"123456789") != look.npos;
-    Number roundedDown = *number;
-    if (isHalf(*number, format->shownDecimals())) {
-        roundedDown.decimals.resize(format->shownDecimals());
     }
-    return isShown(*number) || isShown(roundedDown);
+    if (!seen) {  // order forms leave the zeros of empty lines out
+        return !format && isZero(*number) && look.find_first_not_of(u"- \u2013") == look.npos;
+    }
+    // -0.004 may be written as 0.00, too.
+    const bool hasSign = seen->number.find_first_of(u"123456789") != look.npos;
+    if (hasSign && seen->isNegative() != number->isNegative) {
+        return false;
+    }
+    const bool isPercentage =
+        format ? format->isPercentage : look.find(u'%') != look.npos && writesPercentage(script);
+    const Number shown = isPercentage ? inPercent(*number) : *number;
+    const std::size_t fewest = format ? format->decimals : std::min(shown.decimals.size(), cents);
+    const std::size_t most = format ? format->decimals : std::max(shown.decimals.size(), cents);
+    for (std::size_t decimals = fewest; decimals <= most; ++decimals) {
+        Number up = shown, down = shown;
+        if (isHalf(shown, decimals)) {
+            up.decimals[decimals] = u'5';
+            down.decimals[decimals] = u'4';
+        }
+        if (seen->hasDigitsOf(rounded(up, decimals)) || seen->hasDigitsOf(rounded(down, decimals))) {
+            return true;
+        }
+    }
+    return false;
 }
 
 }  // namespace PDF_Acroform

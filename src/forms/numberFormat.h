@@ -2,19 +2,24 @@
 
 // For the library's own sources.
 
-#include <optional>
 #include <string>
 #include <string_view>
 
 namespace PDF_Acroform {
 
-// Returns the text that viewers write for a number when the field has this script. Only calls of
-// AFNumber_Format and AFPercent_Format are understood. Returns nothing for other scripts, and when viewers
-// differ: in how they round a half, and in whether "1,234" is more than a thousand.
-std::optional<std::u16string> formattedNumber(const std::u16string& value, std::u16string_view script);
+struct FormattedText {
+    std::u16string text;
+    bool isCertain = true;  // false when viewers may show something else, such as another number
+};
 
-// Whether the text of a look is the number as the script asks for it. Viewers may differ in how they round a
-// half, and in what they write between the digits. Only the same scripts are understood.
+// Returns the text to write for a number when the field has this script. Only calls of AFNumber_Format and
+// AFPercent_Format are understood. The text loses no cents, and no half that viewers may round up or down.
+// For other scripts, and when the value may mean another number, returns the value as it is.
+FormattedText formattedNumber(const std::u16string& value, std::u16string_view script);
+
+// Whether the text of a look shows the number as the script writes it. Viewers may differ in how they round a
+// half, and in what they write between the digits. A script that isn't understood may write words around the
+// number, round it to cents, and hide a zero.
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script);
 
 }  // namespace PDF_Acroform

@@ -303,16 +303,17 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     return isRead ? std::optional(std::move(shown)) : std::nullopt;
 }
 
-// Returns the value as viewers write it, or as it is stored when that isn't certain.
+// Returns the text to write for the value.
 std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
     const std::u16string script = field.script();
-    const std::optional<std::u16string> formatted = formattedValue(value, script);
-    const std::u16string text = formatted.value_or(value);
+    const auto [text, isCertain] = formattedValue(value, script);
     const Look& look = looks_.at(field.look());
     const bool isRichText = field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
-    const bool hasValue = text.empty() ? look.text.empty() && !look.hasForm
-                                       : look.text == text || (isRichText && isSameText(look.text, text)) ||
-                                             (!script.empty() && showsFormatted(look.text, value, script));
+    const bool mayHideText = look.text.empty() && look.hasForm;
+    const bool hasValue =
+        text.empty() ? look.text.empty() && !mayHideText
+                     : look.text == text || (isRichText && isSameText(look.text, text)) ||
+                           (!script.empty() && !mayHideText && showsFormatted(look.text, value, script));
     // Some programs write text beyond the end of the field, where nobody sees it. Turned text may run
     // upwards.
     const auto rotation =
@@ -322,7 +323,7 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     // A picture may stand for the value, such as a barcode.
     const bool mayBePicture = !isSame && look.hasPicture && look.text.empty();
     shown.outcome = isSame && look.isWhole                                     ? ShownValue::STAYS
-                    : (isSame && text.empty()) || (formatted && !mayBePicture) ? ShownValue::DRAWN
+                    : (isSame && text.empty()) || (isCertain && !mayBePicture) ? ShownValue::DRAWN
                                                                                : ShownValue::UNCERTAIN;
     return text;
 }

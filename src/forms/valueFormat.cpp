@@ -5,8 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "forms/numberFormat.h"
-
 namespace PDF_Acroform {
 
 namespace {
@@ -104,8 +102,14 @@ bool isSameDate(std::u16string_view one, std::u16string_view other, std::u16stri
     const std::u16string_view format = script.substr(0, script.find(u')'));
     std::u16string order = script.starts_with(u"AFTime") ? u"" : u"mdy";
     std::ranges::stable_sort(order, {}, [&](char16_t part) { return format.rfind(part); });
-    const DateParts parts = partsOfDate(one, order);
-    return parts.size() >= 3 && parts == partsOfDate(other, order);
+    const DateParts parts = partsOfDate(one, order), others = partsOfDate(other, order);
+    // People type "1.2.24" for 01.02.2024.
+    const auto isSamePart = [](const auto& part, const auto& otherPart) {
+        const bool isShort = part.first == u'y' && std::min(part.second, otherPart.second) < 100;
+        return part == otherPart ||
+               (isShort && part.first == otherPart.first && part.second % 100 == otherPart.second % 100);
+    };
+    return parts.size() >= (order.empty() ? 2 : 3) && std::ranges::equal(parts, others, isSamePart);
 }
 
 bool isDateFormat(std::u16string_view script) {
@@ -115,8 +119,8 @@ bool isDateFormat(std::u16string_view script) {
 constexpr std::u16string_view specialFormat = u"AFSpecial_Format(";
 
 // Writes the digits of an American postal code, telephone number or social security number as the script
-// asks. There is no value when the text has another number of digits, or letters.
-std::optional<std::u16string> specialText(std::u16string_view value, std::u16string_view script) {
+// asks. A text with another number of digits, or with letters, stays as it is.
+FormattedText specialText(std::u16string_view value, std::u16string_view script) {
     constexpr std::array<std::pair<char16_t, std::u16string_view>, 5> forms = {{{u'0', u"99999"},
                                                                                 {u'1', u"99999-9999"},
                                                                                 {u'2', u"(999) 999-9999"},
@@ -131,18 +135,18 @@ std::optional<std::u16string> specialText(std::u16string_view value, std::u16str
             std::u16string text(form);
             auto digit = digits.begin();
             std::ranges::for_each(text, [&](char16_t& c) { c = c == u'9' ? *digit++ : c; });
-            return text;
+            return {text};
         }
     }
-    return std::nullopt;
+    return {std::u16string(value), false};
 }
 
 }  // namespace
 
-std::optional<std::u16string> formattedValue(const std::u16string& value, std::u16string_view script) {
+FormattedText formattedValue(const std::u16string& value, std::u16string_view script) {
     constexpr std::u16string_view known = u"AF";  // what all functions begin with that viewers have
     if (script.empty() || isDateFormat(script) || (value.empty() && script.starts_with(known))) {
-        return value;
+        return {value};
     }
     return script.starts_with(specialFormat) ? specialText(value, script) : formattedNumber(value, script);
 }

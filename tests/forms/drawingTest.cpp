@@ -139,8 +139,8 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
     }
 }
 
-// Viewers write a number as the field's script asks. When they may differ, the form stays as it is, and
-// viewers still draw the value themselves.
+// Numbers get the style and the currency that the field's script asks for, and lose no cents. When viewers
+// may show something else, the form stays as it is, and they still draw the value themselves.
 TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
     const struct {
         const char *value, *script, *shown;
@@ -148,15 +148,20 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
     } cases[] = {
         {"232324", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "232,324.00"},
         {"-1234.567", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "-1.234,57 €"},
-        {"-999.6", "AFNumber_Format(0,4,\"ParensRed\",null,\"EUR \",true)", "(EUR 1'000)"},
+        {"-1999.6", "AFNumber_Format(0,4,\"ParensRed\",null,\"EUR \",true)", "(EUR 1'999.6)"},
+        {"1234.56", "AFNumber_Format(0, 2, 0, 0, \" \\\\u20ac\", false);", "1.234,56 €"},
+        {"1999.997", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "2.000"},
         {".5", "AFNumber_Format(1,1,0,0,\"\",true)", "0.5"},
         {"0,125", "AFPercent_Format(1, 3)", "12,5%"},
+        {"0.195", "AFPercent_Format(0, 0)", "19.5%"},
+        {"19", "AFPercent_Format(0, 0)", "19", false},  // perhaps 19 %
         {"0.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "0,23"},
         {"12", "AFNumber_Format(2, 0, 0, 0, \"\\\\xa3\", true);", "£12.00"},
         {"12.251", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.25"},
         {"-0.00", "AFNumber_Format(2, 0, 2, 0, \"\", true);", "0.00"},
-        {"12.255", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.255", false},  // a half
-        {"12.25499999999", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.25499999999", false},
+        {"12.255", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.255"},  // a half
+        {"12,255", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "12,255 €"},
+        {"12.25499999999", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.255"},
         {"-12", "AFNumber_Format(2, 0, 1, 0, \"\", true);", "-12",
          false},  // in red, perhaps without its minus
         {"1,234", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234",
@@ -190,6 +195,7 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
 TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     const std::string date = R"(AFDate_FormatEx\("mmm d, yyyy"\);)", special = R"(AFSpecial_Format\(2\);)",
                       own = R"(event.value = own\(event.value\);)",
+                      percentage = R"(event.value = event.value * 100 + " %";)",
                       time = R"(AFDate_FormatEx\("mmm d, yyyy h:MM tt"\);)",
                       seconds = R"(AFTime_FormatEx\("h:MM:ss tt"\);)",
                       dayFirst = R"(AFDate_FormatEx\("dd/mm/yyyy"\);)",
@@ -211,6 +217,8 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1 Feb 2026", dayFirst, "(01/02/2026)", "01/02/2026"},
         {"2026-02-01", dayFirst, "(01/02/2026)", "01/02/2026"},
         {"2026-01-02", dayFirst, "(01/02/2026)", "2026-01-02"},
+        {"1.2.26", dayFirst, "(01/02/2026)", "01/02/2026"},
+        {"1.2.27", dayFirst, "(01/02/2026)", "1.2.27"},
         {"1/3/2026", date, "(Mar 1, 2026)", "1/3/2026"},
         {"3/1/2026", R"(AFDate_FormatEx\("dddd, mmmm d, yyyy"\);)", "(Sunday, March 1, 2026)",
          "Sunday, March 1, 2026"},
@@ -218,6 +226,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"2026-03-01 14:30", time, "(Mar 1, 2026 2:30 pm)", "Mar 1, 2026 2:30 pm"},
         {"2:30:15 am", seconds, "(2:30:15 pm)", "2:30:15 am"},
         {"14:30:15", seconds, "(2:30:15 pm)", "2:30:15 pm"},
+        {"14:30", R"(AFTime_Format\(1\);)", "(2:30 pm)", "2:30 pm"},
         {"5551234567", special, "(\\(555\\) 123-4567)", "(555) 123-4567"},
         {"5551234568", special, "(\\(555\\) 123-4567)", "(555) 123-4568"},
         {"12345 Bonn", special, "(12345 Berlin)", "12345 Bonn", false},
@@ -234,17 +243,33 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"01234", own, "(0 12 34)", "0 12 34"},
         {"12.4", own, "($ 12)", "12.4", false},
         {"12.54", own, "(12.5 kg)", "12.54", false},
-        {"12.546", own, "(12.55 kg)", "12.546", false},
+        {"12.546", own, "(12.55 kg)", "12.55 kg"},
+        {"12.546", own, "(12.54 kg)", "12.546", false},
+        {"-71.39999999999999", own, "(-71,40 EUR)", "-71,40 EUR"},
+        {"1234567.5", own, "(Rs.12,34,567.50)", "Rs.12,34,567.50"},
+        {"1234567", own, "(1.234,567 kg)", "1234567", false},
+        {"1234", own, "(12.34 EUR)", "1234", false},
+        {"1234.5", own, "(1 /234,50 \200)", "1 /234,50 €"},  // with a narrow blank, as some viewers write it
+        {"50", own, "($.50)", "50", false},
+        {"99.9", own, "(99.90 \200 inkl. 19 % MwSt.)", "99.90 € inkl. 19 % MwSt."},
+        {"0", own, "()", ""},
+        {"0", own, "(-)", "-"},
+        {"0", own, "(none)", "0", false},
+        {"0", amount, "()", "0,00"},
+        {"0.19", percentage, "(19 %)", "19 %"},
+        {"19", percentage, "(19 %)", "19", false},
+        {"12.5", R"(event.value = Math.round\(event.value * 100\) / 100 + " %";)", "(12.5 %)", "12.5 %"},
         {"12.54", amount, "(12,5)", "12,54"},
         {"12", own, "($ 112)", "12", false},
         {"12", own, "($ -12)", "12", false},
         {"12", own, "(12,00-)", "12", false},
-        {"-12", own, "(12,00- EUR)", "-12", false},
+        {"-12", own, "(12,00- EUR)", "12,00- EUR"},
         {"12", own, "(\226 12)", "12", false},
-        {"12", own, "(12,-)", "12", false},
+        {"12", own, "(12,-)", "12,-"},
         {"-12", own, "(US-$ 12)", "-12", false},
-        {"-12", own, "(-$ 12)", "-12", false},
-        {"-12", own, "(EUR-12)", "-12", false},
+        {"-12", own, "(-$ 12)", "-$ 12"},
+        {"-12", own, "(EUR-12)", "EUR-12"},
+        {"-12.5", own, "(CHF -12.50)", "CHF -12.50"},
         {"-12", own, "(\\(US\\) $ 12)", "-12", false},
         {"12", own, "()", "12", false},
         {"12.255", amount, "(12,26)", "12,26"},
@@ -258,11 +283,11 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"12.5", amount, "(                                             12,50)", "12,50"},
         {"1234.5", whole, "($1234)", "$1234"},
         {"1234.5", whole, "($1235)", "$1235"},
-        {"1234.5", whole, "($1236)", "1234.5", false},
+        {"1234.5", whole, "($1236)", "$1,234.5"},
         {"-1234.5", whole, "($1234)", "-1234.5", false},
         {"1000", weight, "(1,000)", "1.000,000"},  // the look shows one kilogram, not a thousand
         {"0.006", amount, "(6,00)", "0,01"},
-        {"12.346", point, "(12,346.0)", "12.3"},
+        {"12.346", point, "(12,346.0)", "12.35"},
         {"1", point, "(10)", "1.0"},
         {"1250", whole, "($12.50)", "$1,250"},
         {"12", whole, "($.12)", "$12"},
@@ -316,6 +341,8 @@ TEST(Drawing, ReplacesLooksWhoseFontHasOtherCharacters) {
         bool stays = false;
     } cases[] = {{"/Type1/Encoding/WinAnsiEncoding", "M\374ller", true},
                  {"/Type1/Encoding<</Differences[252/udieresis]>>", "M\374ller", true},
+                 {"/Type1/Encoding<</Differences[160/Euro]>>", "\2405", true},
+                 {"/Type1/Encoding/WinAnsiEncoding", "\2405"},
                  {"/Type1", "Max", true},
                  {"/Type1", "M\374ller"},
                  {"/Type1/Encoding/MacRomanEncoding", "M\374ller"},
@@ -489,15 +516,15 @@ TEST(Drawing, MarksNoOptionWhenNobodyKnowsWhich) {
     EXPECT_EQ(nameOf(followed<PDFDictionary>(fields->elements[0].get(), form->getDoc()), "/AS"), "/Off");
 }
 
-// When a letter has no font, viewers have to draw the text themselves, and the chosen row of a list is marked
-// all the same. Values that are too large together leave the looks that are there. The request to draw all
-// fields always goes, because it would change those of other documents, too.
+// When a letter has no font, viewers have to draw the text or list themselves. Values that are too large
+// together leave the looks that are there. The request to draw all fields always goes, because it would
+// change those of other documents, too.
 TEST(Drawing, LeavesWhatNobodyCanDraw) {
     const struct {
         std::string field;
         const char16_t* change;
     } cases[] = {{"/FT/Tx/V<FEFF00610378>", u"gone"},
-                 {"/FT/Ch/V(a)/Opt[(a)<FEFF0378>]", u"new"},
+                 {"/FT/Ch/V(a)/Opt[(a)<FEFF0378>]", u"gone"},
                  {"/FT/Tx/V(" + std::string(5'000'000, 'i') + ")", u"none"}};
     for (const auto& [field, change] : cases) {
         PdfBuilder pdf = formWith("/AP<</N 30 0 R>>" + field);
