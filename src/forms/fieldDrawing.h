@@ -33,8 +33,8 @@ enum class UncertainForm {
 
 struct DrawnForm {
     bool hasStoredValues = false;  // whether uncertain values were drawn
-    // The names of the fields that couldn't be drawn as a whole, mostly because no font has all their
-    // letters. A text that lacks letters has lost its old look, so that most viewers draw it themselves.
+    // The names of the fields that couldn't be drawn, mostly because no font has all their letters. Those
+    // have lost their old look, so that most viewers draw them themselves.
     std::vector<std::u16string> undrawnFields;
 };
 

@@ -288,6 +288,13 @@ bool writesPercentage(std::u16string_view script) {
     return hundred != script.npos && hundred == script.rfind(u"100");
 }
 
+// Whether a look without a number may show a zero. Order forms leave the zeros of empty lines out, or write a
+// dash for them.
+bool mayHideZero(std::u16string_view look, std::u16string_view script) {
+    const bool hasCondition = script.find(u"if") != script.npos || script.find(u'?') != script.npos;
+    return hasCondition && look.find_first_not_of(u"- \u2013") == look.npos;
+}
+
 }  // namespace
 
 FormattedText formattedNumber(const std::u16string& value, std::u16string_view script) {
@@ -314,8 +321,8 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
     if (!number || (number->whole.size() > 1 && number->whole[0] == u'0')) {  // "01234" isn't 1234
         return false;
     }
-    if (!seen) {  // order forms leave the zeros of empty lines out
-        return !format && isZero(*number) && look.find_first_not_of(u"- \u2013") == look.npos;
+    if (!seen) {
+        return isZero(*number) && mayHideZero(look, script);
     }
     // -0.004 may be written as 0.00, too.
     const bool hasSign = seen->number.find_first_of(u"123456789") != look.npos;

@@ -195,6 +195,7 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
 TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
     const std::string date = R"(AFDate_FormatEx\("mmm d, yyyy"\);)", special = R"(AFSpecial_Format\(2\);)",
                       own = R"(event.value = own\(event.value\);)",
+                      hiding = R"(if \(event.value == 0\) event.value = "";)",
                       percentage = R"(event.value = event.value * 100 + " %";)",
                       time = R"(AFDate_FormatEx\("mmm d, yyyy h:MM tt"\);)",
                       seconds = R"(AFTime_FormatEx\("h:MM:ss tt"\);)",
@@ -252,9 +253,11 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1234.5", own, "(1 /234,50 \200)", "1 /234,50 €"},  // with a narrow blank, as some viewers write it
         {"50", own, "($.50)", "50", false},
         {"99.9", own, "(99.90 \200 inkl. 19 % MwSt.)", "99.90 € inkl. 19 % MwSt."},
-        {"0", own, "()", ""},
-        {"0", own, "(-)", "-"},
-        {"0", own, "(none)", "0", false},
+        {"0", hiding, "()", ""},
+        {"0", hiding, "(-)", "-"},
+        {"0", hiding, "(none)", "0", false},
+        {"5", hiding, "()", "5", false},
+        {"0", own, "()", "0", false},
         {"0", amount, "()", "0,00"},
         {"0.19", percentage, "(19 %)", "19 %"},
         {"19", percentage, "(19 %)", "19", false},
