@@ -232,6 +232,7 @@ std::u16string formatted(const Number& number, const NumberFormat& format) {
 // The first number in the text of a look, and what stands around it.
 struct SeenNumber {
     std::u16string_view before, number, behind;
+    std::u16string digits;  // those of the number
 
     bool isNegative() const;
     bool hasDigitsOf(const Number& other) const;
@@ -249,7 +250,8 @@ std::optional<SeenNumber> findNumber(std::u16string_view text) {
     const bool hasPoint = begin > 0 && (text[begin - 1] == u'.' || text[begin - 1] == u',') &&
                           (begin == 1 || !u_isalpha(text[begin - 2]));
     begin -= hasPoint ? 1 : 0;
-    return SeenNumber{text.substr(0, begin), text.substr(begin, last + 1 - begin), text.substr(last + 1)};
+    const std::u16string_view number = text.substr(begin, last + 1 - begin);
+    return SeenNumber{text.substr(0, begin), number, text.substr(last + 1), digitsOf(number)};
 }
 
 // Whether the number has a minus or stands in brackets. The minus may also be in front of a currency, as in
@@ -269,15 +271,16 @@ bool SeenNumber::isNegative() const {
 // Whether both numbers have the same digits, with a point or comma in front of the decimals. Something else
 // may stand between the digits of a large number, as in "12,34,567", but always in front of the last three.
 bool SeenNumber::hasDigitsOf(const Number& other) const {
+    if (digits != other.whole + other.decimals) {
+        return false;
+    }
     const std::size_t decimals = other.decimals.size();
     const std::size_t point = number.size() - (decimals == 0 ? 0 : std::min(number.size(), decimals + 1));
     const std::u16string_view whole = number.substr(0, point);
     const std::size_t separator = whole.find_last_not_of(allDigits);
     const bool isGrouped = whole.size() - separator == 4 && isDigit(whole[0]) &&
                            (whole.find(u'.') == whole.npos || whole.find(u',') == whole.npos);
-    std::u16string seen(number);
-    std::erase_if(seen, [](char16_t c) { return !isDigit(c); });
-    return seen == other.whole + other.decimals && (separator == whole.npos || isGrouped) &&
+    return (separator == whole.npos || isGrouped) &&
            (decimals == 0 || number[point] == u'.' || number[point] == u',');
 }
 
@@ -296,6 +299,12 @@ bool mayHideZero(std::u16string_view look, std::u16string_view script) {
 }
 
 }  // namespace
+
+std::u16string digitsOf(std::u16string_view text) {
+    std::u16string digits;
+    std::ranges::copy_if(text, std::back_inserter(digits), isDigit);
+    return digits;
+}
 
 FormattedText formattedNumber(const std::u16string& value, std::u16string_view script) {
     const std::optional<NumberFormat> format = readFormat(script);

@@ -22,4 +22,7 @@ FormattedText formattedNumber(const std::u16string& value, std::u16string_view s
 // number, round it to cents, and hide a zero.
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script);
 
+// The characters from 0 to 9 in the text.
+std::u16string digitsOf(std::u16string_view text);
+
 }  // namespace PDF_Acroform

@@ -31,12 +31,6 @@ std::u16string withoutSeparators(std::u16string_view text) {
     return result;
 }
 
-std::u16string digitsOf(std::u16string_view text) {
-    std::u16string digits;
-    std::ranges::copy_if(text, std::back_inserter(digits), isDigit);
-    return digits;
-}
-
 std::u16string withSmallLetters(std::u16string_view text) {
     std::u16string result(text);
     for (char16_t& c : result) {
