@@ -24,27 +24,13 @@ bool isShownEverywhere(PDFDictionary* font, PDFDocument& document) {
            (nameOf(font, "/BaseFont", &document) != "/ZapfDingbats" || !nameOf(font, "/Encoding", &document));
 }
 
-// The text that the codes show in this font. U+FFFD stands for codes that may show something else.
-std::u16string textIn(PDFDictionary* font, std::string_view codes, PDFDocument& document) {
-    constexpr char16_t unknown = u'\uFFFD';
-    if (nameOf(font, "/Subtype", &document) == "/Type0") {
-        return std::u16string(codes.size(), unknown);
-    }
-    auto* const encoding = entry<PDFDictionary>(font, "/Encoding", &document);
-    const std::optional<std::string> name =
-        encoding ? nameOf(encoding, "/BaseEncoding", &document) : nameOf(font, "/Encoding", &document);
-    if (name == "/WinAnsiEncoding") {
-        return quillmark::decodeText(codes, "windows-1252").value();
-    }
-    // Viewers write text into forms in PDFDocEncoding, which they describe without a name.
-    const char16_t last = encoding && !name ? u'\uFFFF' : u'~';
-    std::u16string text;
-    for (const char code : codes) {
-        const char16_t character = CDocCode().getUnicode(static_cast<unsigned char>(code));
-        const bool isKnown = character <= last && (character != u'?' || code == '?');
-        text += isKnown ? character : unknown;
-    }
-    return text;
+bool isLarge(PDFDictionary* font, PDFDocument& document) {
+    return nameOf(font, "/Subtype", &document) == "/Type0";
+}
+
+// What explains the codes of a large font. Null for the fonts that viewers have themselves.
+const PDFStream* mapOf(PDFDictionary* font, PDFDocument& document) {
+    return isLarge(font, document) ? entry<PDFStream>(font, "/ToUnicode", &document) : nullptr;
 }
 
 // How wide a text of the size 1 is. A font that doesn't tell its widths is a standard font, or most viewers
@@ -84,6 +70,40 @@ std::optional<std::string> contentOf(const PDFStream& stream, std::size_t limit)
     return isDecoded ? std::optional(std::string(bytes.begin(), bytes.end())) : std::nullopt;
 }
 
+// The text that the codes show in this font. U+FFFD stands for codes that may show something else.
+std::u16string LookReader::textIn(PDFDictionary* font, std::string_view codes) {
+    constexpr std::size_t longestMap = 1 << 20;
+    constexpr char16_t unknown = u'\uFFFD';
+    auto* const encoding = entry<PDFDictionary>(font, "/Encoding", &document_);
+    const std::optional<std::string> name =
+        encoding ? nameOf(encoding, "/BaseEncoding", &document_) : nameOf(font, "/Encoding", &document_);
+    if (isLarge(font, document_)) {
+        const PDFStream* const stream = mapOf(font, document_);
+        if (!stream || name != "/Identity-H") {
+            return std::u16string(codes.size(), unknown);
+        }
+        auto known = maps_.find(stream);
+        if (known == maps_.end()) {
+            const std::string map = contentOf(*stream, longestMap).value_or("");
+            left_ -= static_cast<std::int64_t>(map.size());
+            known = maps_.emplace(stream, UnicodeMap(map)).first;
+        }
+        return known->second.textOf(codes);
+    }
+    if (name == "/WinAnsiEncoding") {
+        return quillmark::decodeText(codes, "windows-1252").value();
+    }
+    // Viewers write text into forms in PDFDocEncoding, which they describe without a name.
+    const char16_t last = encoding && !name ? u'\uFFFF' : u'~';
+    std::u16string text;
+    for (const char code : codes) {
+        const char16_t character = CDocCode().getUnicode(static_cast<unsigned char>(code));
+        const bool isKnown = character <= last && (character != u'?' || code == '?');
+        text += isKnown ? character : unknown;
+    }
+    return text;
+}
+
 const Look& LookReader::at(const PDFStream* stream) {
     constexpr std::size_t longestLook = 1 << 16;
     static const Look none;
@@ -101,7 +121,8 @@ const Look& LookReader::at(const PDFStream* stream) {
         float width = 0;
         for (const auto& [name, codes] : content.texts) {
             auto* const font = entry<PDFDictionary>(fonts, name, &document_);
-            look.text += textIn(font, codes, document_);
+            look.text += textIn(font, codes);
+            look.hasLargeFont |= mapOf(font, document_) != nullptr;
             width += widthOf(font, codes, document_);
             look.isMark = look.text.size() == 1 && codes[0] >= '3' && codes[0] <= '8' &&
                           nameOf(font, "/BaseFont", &document_) == "/ZapfDingbats";

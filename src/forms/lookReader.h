@@ -6,10 +6,13 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 
+#include "forms/unicodeMap.h"
 #include "pdfbase/codecs/filterChain.h"
 
 namespace PDF_Base {
+class PDFDictionary;
 class PDFDocument;
 class PDFStream;
 }  // namespace PDF_Base
@@ -31,6 +34,9 @@ struct Look {
     bool isWhole = false;
     bool isSeen = false;  // whether it paints anything
     bool isMark = false;  // whether its text is a single tick or cross of ZapfDingbats
+    // Whether it writes with an embedded font of thousands of characters. Some programs embed such a font
+    // without some of the letters that they write, or write Hebrew from left to right.
+    bool hasLargeFont = false;
     // U+FFFD stands for characters that its fonts may show differently, and for the text of a look that
     // is very long or damaged.
     std::u16string text;
@@ -48,11 +54,14 @@ public:
     const Look& at(const PDF_Base::PDFStream* stream);
 
 private:
+    std::u16string textIn(PDF_Base::PDFDictionary* font, std::string_view codes);
+
     PDF_Base::PDFDocument& document_;
-    std::int64_t left_ = std::int64_t{1} << 24;  // how many bytes of looks may still be read
+    std::int64_t left_ = std::int64_t{1} << 24;  // how many bytes of looks and maps may still be read
     // The looks that were read. Each look is read only once, because thousands of fields may share a large
     // one.
     std::map<const PDF_Base::PDFStream*, Look> known_;
+    std::map<const PDF_Base::PDFStream*, UnicodeMap> maps_;  // those of the fonts
 };
 
 }  // namespace PDF_Acroform

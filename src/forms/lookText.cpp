@@ -18,10 +18,7 @@ LookContent readLook(std::string_view operators) {
     ByteCursor cursor(operators);
     for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
         if (token == "<") {
-            std::string digits;
-            cursor.appendUntil(digits, [](char c) { return c == '>'; });
-            std::erase_if(digits, [](char c) { return hexDigitValue(c) < 0; });
-            content.texts.back().codes += readHexText(digits, false);
+            content.texts.back().codes += readHexString(cursor);
         } else if (token == "(") {
             content.texts.back().codes += readLiteralString(cursor).value_or(std::string());
         } else if (token == "Tf") {
@@ -41,6 +38,13 @@ LookContent readLook(std::string_view operators) {
     std::erase_if(content.texts, [](const LookContent::Text& text) { return text.codes.empty(); });
     content.isSeen = content.isSeen || !content.texts.empty();
     return content;
+}
+
+std::string readHexString(ByteCursor& cursor) {
+    std::string digits;
+    cursor.appendUntil(digits, [](char c) { return c == '>'; });
+    std::erase_if(digits, [](char c) { return hexDigitValue(c) < 0; });
+    return readHexText(digits, false);
 }
 
 bool isPaintingOperator(std::string_view word) {

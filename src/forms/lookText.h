@@ -7,6 +7,10 @@
 #include <string_view>
 #include <vector>
 
+namespace PDF_Base {
+class ByteCursor;
+}
+
 namespace PDF_Acroform {
 
 // What the operators of a look paint. A look is the appearance stream of a widget.
@@ -23,6 +27,9 @@ struct LookContent {
     bool isSeen = false;            // whether it paints anything
 };
 LookContent readLook(std::string_view operators);
+
+// Returns the bytes of a hexadecimal string whose opening bracket has just been read.
+std::string readHexString(PDF_Base::ByteCursor& cursor);
 
 // Whether the operator paints a path, a shading or an XObject.
 bool isPaintingOperator(std::string_view word);

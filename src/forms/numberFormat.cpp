@@ -239,8 +239,7 @@ struct SeenNumber {
 };
 
 std::optional<SeenNumber> findNumber(std::u16string_view text) {
-    // Some viewers write a narrow blank as a blank and a slash.
-    constexpr std::u16string_view parts = u"0123456789.,' /\u00A0\u2019\u202F\uFFFD";
+    constexpr std::u16string_view parts = u"0123456789.,' \u00A0\u2019\u202F\uFFFD";
     std::size_t begin = text.find_first_of(allDigits);
     if (begin == text.npos) {
         return std::nullopt;
@@ -327,7 +326,11 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
     const std::optional<Number> number = readNumber(value);
     const std::optional<NumberFormat> format = readFormat(script);
     const std::optional<SeenNumber> seen = findNumber(look);
-    if (!number || (number->whole.size() > 1 && number->whole[0] == u'0')) {  // "01234" isn't 1234
+    if (!number) {
+        // Some programs store an amount as people write it, such as "1.234,50".
+        return seen && seen->number == value && !seen->isNegative();
+    }
+    if (number->whole.size() > 1 && number->whole[0] == u'0') {  // "01234" isn't 1234
         return false;
     }
     if (!seen) {

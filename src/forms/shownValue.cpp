@@ -47,16 +47,21 @@ bool isSeen(PDFDictionary& widget, PDFDocument& document) {
            (integerOf(&widget, "/F", &document).value_or(0) & hidden) == 0;
 }
 
-// Whether the text has several words, and some of them are written from right to left, as in Arabic and
-// Hebrew. Some viewers take the text out of a look and write it anew. Then such words change places.
+// Whether the character is written from right to left, as in Arabic and Hebrew.
+bool isFromTheRight(UChar32 character) {
+    const UCharDirection direction = u_charDirection(character);
+    return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+}
+
+// Whether the text has several words, and some of them are written from right to left. Some viewers take the
+// text out of a look and write it anew. Then such words change places.
 bool hasWordsFromTheRight(const UnicodeString& text) {
-    bool isFromTheRight = false, hasBlank = false;
+    bool isWritten = false, hasBlank = false;
     for (std::int32_t at = 0; at < text.length(); at = text.moveIndex32(at, 1)) {
-        const UCharDirection direction = u_charDirection(text.char32At(at));
-        isFromTheRight |= direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+        isWritten |= isFromTheRight(text.char32At(at));
         hasBlank |= u_isUWhiteSpace(text.char32At(at)) != 0;
     }
-    return isFromTheRight && hasBlank;
+    return isWritten && hasBlank;
 }
 
 // Whether the font has signs in the places of letters, such as ticks or the bars of a barcode. Another font
@@ -306,14 +311,21 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
 // Returns the text to write for the value.
 std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
     const std::u16string script = field.script();
-    const auto [text, isCertain] = formattedValue(value, script);
     const Look& look = looks_.at(field.look());
     const bool isRichText = field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
-    const bool mayHideText = look.text.empty() && look.hasForm;
+    auto [text, isCertain] = formattedValue(value, script);
+    const bool isReadable = !look.text.empty() || (look.isWhole && !look.hasForm);
+    const bool isFormatted =
+        !text.empty() && !script.empty() && isReadable && showsFormatted(look.text, value, script);
+    if (isFormatted && text == value && !isSameText(look.text, text) && !field.has(MULTILINE) &&
+        std::ranges::none_of(look.text, [](char16_t c) { return c == u'\uFFFD' || isFromTheRight(c); })) {
+        // We can't write the format of this script. But when the look can't stay, its text is drawn anew.
+        text = look.text;
+        isCertain = true;
+    }
     const bool hasValue =
-        text.empty() ? look.text.empty() && !mayHideText
-                     : look.text == text || (isRichText && isSameText(look.text, text)) ||
-                           (!script.empty() && !mayHideText && showsFormatted(look.text, value, script));
+        text.empty() ? look.text.empty() && !look.hasForm
+                     : look.text == text || isFormatted || (isRichText && isSameText(look.text, text));
     // Some programs write text beyond the end of the field, where nobody sees it. Turned text may run
     // upwards.
     const auto rotation =
@@ -322,7 +334,7 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const bool isSame = hasValue && !isCut;
     // A picture may stand for the value, such as a barcode.
     const bool mayBePicture = !isSame && look.hasPicture && look.text.empty();
-    shown.outcome = isSame && look.isWhole                                     ? ShownValue::STAYS
+    shown.outcome = isSame && look.isWhole && !look.hasLargeFont               ? ShownValue::STAYS
                     : (isSame && text.empty()) || (isCertain && !mayBePicture) ? ShownValue::DRAWN
                                                                                : ShownValue::UNCERTAIN;
     return text;

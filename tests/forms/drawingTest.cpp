@@ -250,7 +250,8 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1234567.5", own, "(Rs.12,34,567.50)", "Rs.12,34,567.50"},
         {"1234567", own, "(1.234,567 kg)", "1234567", false},
         {"1234", own, "(12.34 EUR)", "1234", false},
-        {"1234.5", own, "(1 /234,50 \200)", "1 /234,50 €"},  // with a narrow blank, as some viewers write it
+        {"1.234,50", own, "(EUR 1.234,50)", "EUR 1.234,50"},
+        {"1.234,50", own, "(EUR 1.234,56)", "1.234,50", false},
         {"50", own, "($.50)", "50", false},
         {"99.9", own, "(99.90 \200 inkl. 19 % MwSt.)", "99.90 € inkl. 19 % MwSt."},
         {"0", hiding, "()", ""},
@@ -334,6 +335,47 @@ TEST(Drawing, ReplacesLooksThatLackTheirFontOrSize) {
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(shownBy(file), std::vector<std::string>{"Max"});
         EXPECT_EQ(colorAt(picture(file, 1), 170, 90), color);
+    }
+}
+
+// A look in a font of many characters is drawn anew, because letters may be missing there. When it shows the
+// number in the format of the script, its text stays.
+TEST(Drawing, KeepsTheTextOfLooksInLargeFonts) {
+    const std::string own = "event.value = own(event.value)";
+    const struct {
+        std::string value, script, look;
+        const char* shown;
+        bool isCertain = true;
+    } cases[] = {{"-71.4", own, "-71,40 \x80", "-71,40 €"},
+                 {"102.255", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "102,26", "102,26"},
+                 {"102.25", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "102", "102,25"},
+                 {"12", own, "12\x90\x91", "12kg"},
+                 {"12", own, "13 \x80", "12", false},
+                 {"12", own, "12 \xA0", "12", false},  // a Hebrew letter
+                 {"12", own, "12 \xB0", "12", false},  // a code that the font doesn't explain
+                 {"Max", "", "Max", "Max"}};
+    for (const auto& [value, script, look, shown, isCertain] : cases) {
+        PdfBuilder pdf =
+            formWith("/FT/Tx/V(" + value + ")/AP<</N 30 0 R>>/AA<</F<</S/JavaScript/JS 33 0 R>>>>");
+        std::string codes;
+        for (const char c : look) {
+            codes += std::string(1, '\0') + c;
+        }
+        pdf.objects[30] =
+            streamObject("/Type/XObject/Subtype/Form/BBox[0 0 160 20]/Resources<</Font<</F 31 0 R>>>>",
+                         "0 1 0 rg 0 0 160 20 re f /Tx BMC BT 0 g /F 9 Tf 3 3 Td (" + codes + ") Tj ET EMC");
+        pdf.objects[31] = "<</Type/Font/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/ToUnicode 32 0 R>>";
+        pdf.objects[32] = streamObject("",
+                                       "1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                                       "1 beginbfrange <0020> <007E> <0020> endbfrange 2 beginbfchar <0080> "
+                                       "<20AC> <00A0> <05E9> endbfchar "
+                                       "1 beginbfrange <0090> <0091> [<006B> <0067>] endbfrange");
+        pdf.objects[33] = streamObject("", script);
+        const std::string file = signedSeen(pdf.build());
+        EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << look;
+        if (isCertain) {
+            EXPECT_EQ(shownBy(file), std::vector<std::string>{shown}) << look;
+        }
     }
 }
 
