@@ -11,4 +11,9 @@ std::optional<std::string_view> wholePassword(std::string_view narrow) {
                : std::optional(narrow.substr(mark + passwordMark.size()));
 }
 
+std::optional<std::u16string> lettersOfPassword(std::string_view narrow) {
+    const auto whole = wholePassword(narrow);
+    return decodeText(whole.value_or(narrow), whole ? "UTF-8" : narrowEncoding(), Unmappable::refuse);
+}
+
 }  // namespace quillmark

@@ -52,11 +52,7 @@ quillmark::X509Owner parseCertificate(const std::string& bytes, bool der) {
 
 // libcrypto takes texts of a PKCS#12 container in UTF-8.
 std::optional<std::string> toUtf8(const char* narrow) {
-    if (const auto whole = quillmark::wholePassword(narrow)) {
-        return std::string(*whole);
-    }
-    const auto text =
-        quillmark::decodeText(narrow, quillmark::narrowEncoding(), quillmark::Unmappable::refuse);
+    const auto text = quillmark::lettersOfPassword(narrow);
     return text ? quillmark::encodeText(*text, "UTF-8", quillmark::Unmappable::refuse) : std::nullopt;
 }
 

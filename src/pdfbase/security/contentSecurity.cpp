@@ -11,6 +11,7 @@
 #include "pdfbase/security/publicKeyHandler.h"
 #include "pdfbase/security/standardHandler.h"
 #include "platform/passwordText.h"
+#include "platform/textEncoding.h"
 
 namespace PDF_Base {
 namespace {
@@ -82,6 +83,10 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
     security.passwordState = !usersKey ? PASSWORD_OWNER : ownersKey ? PASSWORD_USER_AND_OWNER : PASSWORD_USER;
 }
 
+bool isWrong(const SourceSecurity& security) {
+    return security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER;
+}
+
 // Tries the password in PDFDocEncoding first, then its bytes unchanged: some programs protect documents with
 // the unchanged bytes, and some callers have a password that isn't text. When neither fits, the password may
 // be too long, for one of two reasons:
@@ -90,17 +95,33 @@ void testBytes(SourceSecurity& security, const PasswordEntries& entries, const s
 //   with substitutes for these letters, `passwordMark`, and the whole password in UTF-8. Some documents are
 //   protected with the first part.
 // So the part in front of the first zero or `passwordMark` is tried, too.
-void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
-    const auto isWrong = [&security] {
-        return security.passwordState == PASSWORD_WRONG || security.passwordState == PASSWORD_WRONG_NO_USER;
-    };
+void testGivenBytes(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
     testBytes(security, entries, passwordBytes(password));
-    if (isWrong()) {
+    if (isWrong(security)) {
         testBytes(security, entries, password.substr(0, passwordLimit));
     }
     const std::size_t end = std::min(password.find('\0'), password.find(quillmark::passwordMark));
-    if (isWrong() && end != std::string::npos) {
-        testPassword(security, entries, password.substr(0, end));
+    if (isWrong(security) && end != std::string::npos) {
+        testGivenBytes(security, entries, password.substr(0, end));
+    }
+}
+
+// When PDFDocEncoding lacks a letter of the password, programs protect a document with the bytes that the
+// password has in their own encoding. This may be another one than that of the caller. So the password is
+// also tried in the usual encodings, but only where they have all of its letters.
+void testPassword(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
+    testGivenBytes(security, entries, password);
+    const auto letters = quillmark::lettersOfPassword(password.c_str());  // up to the first zero
+    // The last two are Shift_JIS. They differ in the wave dash, the yen sign and a few other signs.
+    for (const char* const encoding : {"UTF-8", "WINDOWS31J", "ibm-943_P130-1999"}) {
+        if (!letters || !isWrong(security)) {
+            return;
+        }
+        const auto bytes =
+            quillmark::encodeText(letters->substr(0, passwordLimit), encoding, quillmark::Unmappable::refuse);
+        if (bytes && *bytes != password) {
+            testBytes(security, entries, bytes->substr(0, passwordLimit));
+        }
     }
 }
 

@@ -5,7 +5,6 @@
 #include <memory>
 #include <tuple>
 
-#include "pdfbase/security/passwordBytes.h"
 #include "pdfcommon/protection.h"
 #include "portability/narrowText.h"
 #include "signmodule/records/textConversion.h"
@@ -17,25 +16,9 @@ namespace {
 static_assert(WYN_PASSWORD_BYTES == PdfCommon::PassWordTD::limit);
 
 void setPassword(WynOutputInfo::PasswordField& field, const WynWString& text) {
-    std::string bytes = quillmark::passwordToNarrow(viewOf(text));
-    const std::string used = PDF_Base::passwordBytes(bytes);
-    std::size_t length = std::min<std::size_t>(bytes.size(), WYN_PASSWORD_BYTES);
-    if (used != bytes.substr(0, length)) {
-        bytes = quillmark::passwordToNarrow(viewOf(text).substr(0, WYN_PASSWORD_BYTES), std::size(field) - 1);
-        length = bytes.size();
-    } else {
-        // The first 32 bytes are kept, and more when necessary: the last character must be complete, and
-        // passwordBytes() must give the same result for the kept part as for the whole password.
-        const auto isSamePassword = [&](const std::string& kept) {
-            return PDF_Base::passwordBytes(kept) == used &&
-                   quillmark::passwordToNarrow(quillmark::passwordToUtf16(kept)) == kept;
-        };
-        while (length < bytes.size() && length < std::size(field) - 1 &&
-               !isSamePassword(bytes.substr(0, length))) {
-            ++length;
-        }
-    }
-    std::fill(std::copy_n(bytes.begin(), length, std::begin(field)), std::end(field), '\0');
+    const std::string bytes =
+        quillmark::passwordToNarrow(viewOf(text).substr(0, WYN_PASSWORD_BYTES), std::size(field) - 1);
+    std::fill(std::copy(bytes.begin(), bytes.end(), std::begin(field)), std::end(field), '\0');
 }
 
 }  // namespace

@@ -201,6 +201,49 @@ TEST(Passwords, AreTextsOrBytes) {
     }
 }
 
+// Programs write kanji in a password with the bytes of their own encoding, which may be another one than that
+// of the reader.
+TEST(Passwords, FitInTheEncodingOfAnotherProgram) {
+    const std::string shiftJis = "\x93\xFA\x96\x7B\x8C\xEA";  // 日本語
+    const struct {
+        const char* encoding;
+        std::string typed, written;
+        bool fits = true;
+    } cases[] = {
+        {"UTF-8", "日本語", shiftJis},
+        {"UTF-8", {"日本語\0\xFF", 11}, shiftJis},
+        {"UTF-8", "x日本語日本語日本語日本語日本語日本語",
+         "x" + shiftJis + shiftJis + shiftJis + shiftJis + shiftJis + "\x93"},
+        {"UTF-8", "日〜本", "\x93\xFA\x81\x60\x96\x7B"},  // U+301C
+        {"UTF-8", "日～本", "\x93\xFA\x81\x60\x96\x7B"},  // U+FF5E
+        {"EUC-JP", "\xC6\xFC\xCB\xDC\xB8\xEC", shiftJis},
+        {"WINDOWS31J", shiftJis, "日本語"},
+        {"UTF-8", "日本語ü", shiftJis + "?", false},  // Shift_JIS lacks ü
+        {"WINDOWS31J", shiftJis + "?\2\2\2日本語ü", "日本語?", false},
+    };
+    const SmallPdf sample = SmallPdf::parse(samplePdf());
+    for (const auto& c : cases) {
+        for (const bool isOwners : {false, true}) {
+            SCOPED_TRACE(testing::Message() << c.encoding << " " << c.typed << " " << isOwners);
+            const EnvironmentVariable encoding("PLX_MBCS_ENCODING", c.encoding);
+            PDFEncrypt output, source;
+            const std::string other = "other";
+            const std::string &user = isOwners ? other : c.written, &owner = isOwners ? c.written : other;
+            output.setUserPwd(bytesOf(user), static_cast<unsigned>(user.size()));
+            output.setOwnerPwd(bytesOf(owner), static_cast<unsigned>(owner.size()));
+            const SmallPdf file = SmallPdf::parse(sample.write(output, 4));
+            source.setKey({.password = c.typed});
+            file.open(source);
+            ASSERT_EQ(source.GetPassWordState(), !c.fits    ? PASSWORD_WRONG
+                                                 : isOwners ? PASSWORD_OWNER
+                                                            : PASSWORD_USER);
+            if (c.fits) {
+                expectReadable(file, source);
+            }
+        }
+    }
+}
+
 TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
     const struct {
         std::string password, regained;

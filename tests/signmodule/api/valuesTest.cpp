@@ -58,23 +58,22 @@ TEST(SignatureFields, AreOrderedByPageCornersName) {
     }
 }
 
-TEST(OutputInfo, CutsPasswordsWhereAPdfDoes) {
+TEST(OutputInfo, KeepsAllThatCountsOfAPassword) {
     const struct {
         const char* encoding;
         std::u16string text, kept;
     } cases[] = {
         {"UTF-8", std::u16string(32, u'x'), std::u16string(32, u'x')},
         {"UTF-8", std::u16string(40, u'x'), std::u16string(32, u'x')},
-        // 32 bytes would end within a character, so 33 are kept.
-        {"UTF-8", std::u16string(12, u'山'), std::u16string(11, u'山')},
         {"UTF-8", std::u16string(40, u'€'), std::u16string(32, u'€')},  // PDF stores each € in one byte
+        // A document may be protected with the 32 bytes that 16 of these characters have in Shift_JIS.
+        {"UTF-8", std::u16string(16, u'山'), std::u16string(16, u'山')},
         // The ä fill 32 bytes of UTF-8. But without a 山, PDF would store each ä in one byte, which gives
-        // another password. So one 山 is kept.
-        {"UTF-8", std::u16string(16, u'ä') + u"山山", std::u16string(16, u'ä') + u"山"},
+        // another password.
+        {"UTF-8", std::u16string(16, u'ä') + u"山山", std::u16string(16, u'ä') + u"山山"},
         {"UTF-8", u"", u""},
-        {"WINDOWS31J", std::u16string(40, u'山'), std::u16string(16, u'山')},
-        {"WINDOWS31J", u"x" + std::u16string(40, u'山'), u"x" + std::u16string(16, u'山')},
-        {"EUC-JP", u"x" + std::u16string(40, u'山'), u"x" + std::u16string(16, u'山')},
+        {"WINDOWS31J", std::u16string(40, u'山'), std::u16string(32, u'山')},
+        {"EUC-JP", u"x" + std::u16string(40, u'山'), u"x" + std::u16string(31, u'山')},
         // WINDOWS31J lacks ä and 한, so the password is also kept in UTF-8. Fewer than 32 characters are kept
         // when their UTF-8 is too long for WynOutputInfo::userPassword.
         {"WINDOWS31J", std::u16string(40, u'ä'), std::u16string(32, u'ä')},

@@ -174,6 +174,32 @@ TEST_F(SignDocuments, HavePasswordsThatOtherReadersUnderstand) {
     }
 }
 
+// Programs whose encoding is Shift_JIS write kanji in a password with its bytes, of which 32 count.
+TEST_F(SignDocuments, OpenWithPasswordsThatWereWrittenInShiftJis) {
+    const EnvironmentVariable language("LANG", {}), encoding("PLX_MBCS_ENCODING", {});
+    const std::string written = "\x93\xFA\x96\x7B\x8C\xEA";
+    const struct {
+        const char16_t* text;
+        std::string written;
+    } cases[] = {{u"日本語", written},
+                 {u"x日本語日本語日本語日本語日本語日本語",
+                  "x" + written + written + written + written + written + "\x93"}};
+    const TemporaryFolder folder;
+    const std::string file = folder.file("protected.pdf");
+    writeFile(folder.file("plain.pdf"), plain);
+    for (const auto& c : cases) {
+        runTool({"qpdf", "--allow-weak-crypto", "--password-mode=bytes", "--encrypt", "reader", c.written,
+                 "128", "--use-aes=y", "--", folder.file("plain.pdf"), file});
+        SigningJob again = job();
+        again.output.encryptionType = 1;
+        again.output.setUserPasswd(u"reader");
+        again.output.setOwnerPasswd(c.text);
+        const Written result = add(readFile(file), again);
+        ASSERT_EQ(result.code, 0);
+        EXPECT_EQ(complaintsAbout(result.bytes, 1, "reader"), "");
+    }
+}
+
 TEST_F(SignDocuments, OpenForTheirRecipients) {
     SigningJob first = job();
     first.certificate.certDefine = WynCertDefine();
