@@ -1,5 +1,9 @@
-"""Installs QuillMark and uses it as other projects do: compiles each header alone, and builds and runs a program."""
+"""Installs QuillMark and uses it as other projects do: compiles each header alone, and builds and runs a program.
+
+The program protects a document as docs/libraries.md shows it.
+"""
 import os
+import re
 import subprocess
 import sys
 import tempfile
@@ -7,7 +11,7 @@ import zlib
 
 
 def run(*words):
-    done = subprocess.run(words, capture_output=True, text=True)
+    done = subprocess.run(words, capture_output=True, text=True, errors="replace")
     assert done.returncode == 0, f"{words}\n{done.stdout}{done.stderr}"
     return done.stdout
 
@@ -29,13 +33,20 @@ def main(build):
     with tempfile.TemporaryDirectory() as folder:
         stage, tree = os.path.join(folder, "stage"), os.path.join(folder, "tree")
         run("cmake", "--install", build, "--prefix", stage)
-        run("cmake", "-S", source, "-B", tree, "-G", "Ninja", f"-DCMAKE_PREFIX_PATH={stage}")
+        with open(os.path.join(source, "../../../docs/libraries.md")) as file:
+            examples = re.findall(r"```cpp\n(.*?)```", file.read(), re.DOTALL)
+        with open(os.path.join(folder, "passwordExample.h"), "w") as file:
+            file.write(next(example for example in examples if "passwordBytes" in example))
+        run("cmake", "-S", source, "-B", tree, "-G", "Ninja", f"-DCMAKE_PREFIX_PATH={stage}",
+            f"-DCMAKE_CXX_FLAGS=-I{folder}")
         run("cmake", "--build", tree)
         plain, protected = os.path.join(folder, "plain.pdf"), os.path.join(folder, "protected.pdf")
         with open(plain, "wb") as file:
             file.write(one_page(b"0 0 9 9 re f"))
-        assert run(os.path.join(tree, "protect"), plain, protected) == "0 0 9 9 re f"
-        assert "AESv2" in run("qpdf", "--password=secret", "--show-encryption", protected)
+        assert run("env", "-u", "LANG", "-u", "PLX_MBCS_ENCODING", os.path.join(tree, "protect"), plain,
+                   protected) == "0 0 9 9 re f"
+        password = b"--password=Gr\xFC\xDFe"  # as most viewers write it
+        assert "AESv2" in run("qpdf", "--password-mode=bytes", password, "--show-encryption", protected)
 
 
 main(sys.argv[1])

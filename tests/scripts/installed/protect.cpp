@@ -1,4 +1,5 @@
 // Protects a document, opens the result, and prints what its first page draws: protect IN.pdf OUT.pdf
+#include <cstdlib>
 #include <fstream>
 #include <iostream>
 
@@ -8,28 +9,29 @@
 #include "pdfbase/io/memoryStream.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
+#include "pdfbase/security/passwordBytes.h"
 #include "pdfbase/security/pdfEncrypt.h"
 
 using namespace PDF_Base;
 
 int main(int, char** words) {
-    const std::string_view secret = "secret";
-    const auto* const password = reinterpret_cast<const unsigned char*>(secret.data());
+    const std::string typed = "Grüße";
     PDFMemStream output;
     PDFDocument document;
     if (document.load(words[1]) != LOAD_DONE) {
         return 1;
     }
-    PDFEncrypt& security = *document.getEncrypt();
-    security.setUserPwd(password, static_cast<unsigned>(secret.size()));
-    security.setEncryptMode(ENCRYPT_AES);
-    security.setKeyLength(128);
+    PDFEncrypt& encryption = *document.getEncrypt();
+#include "passwordExample.h"  // from docs/libraries.md
+    encryption.setEncryptMode(ENCRYPT_AES);
+    encryption.setKeyLength(128);
     document.save(output, false);
     output.seekg(0);
     std::ofstream(words[2], std::ios::binary) << output.rdbuf();
 
     PDFDocument secured;
-    if (secured.load(words[2], password, static_cast<unsigned>(secret.size())) != LOAD_DONE) {
+    const auto* const password = reinterpret_cast<const unsigned char*>(typed.data());
+    if (secured.load(words[2], password, static_cast<unsigned>(typed.size())) != LOAD_DONE) {
         return 1;
     }
     CFileKey key;
