@@ -6,9 +6,8 @@
 #include <map>
 #include <optional>
 #include <string>
-#include <string_view>
 
-#include "forms/unicodeMap.h"
+#include "forms/lookFont.h"
 #include "pdfbase/codecs/filterChain.h"
 
 namespace PDF_Base {
@@ -54,14 +53,14 @@ public:
     const Look& at(const PDF_Base::PDFStream* stream);
 
 private:
-    std::u16string textIn(PDF_Base::PDFDictionary* font, std::string_view codes);
+    const LookFont& font(PDF_Base::PDFDictionary* font);
 
     PDF_Base::PDFDocument& document_;
-    std::int64_t left_ = std::int64_t{1} << 24;  // how many bytes of looks and maps may still be read
+    std::int64_t left_ = std::int64_t{1} << 24;  // how many bytes may still be read
     // The looks that were read. Each look is read only once, because thousands of fields may share a large
     // one.
     std::map<const PDF_Base::PDFStream*, Look> known_;
-    std::map<const PDF_Base::PDFStream*, UnicodeMap> maps_;  // those of the fonts
+    std::map<const PDF_Base::PDFDictionary*, LookFont> fonts_;
 };
 
 }  // namespace PDF_Acroform

@@ -11,19 +11,22 @@ namespace PDF_Acroform {
 
 using namespace PDF_Base;
 
-LookContent readLook(std::string_view operators) {
+LookContent readLook(std::string_view operators,
+                     const std::function<void(const std::string& font, const std::string& codes)>& addText) {
     LookContent content;
-    std::string name, previous;
-    content.texts.emplace_back();
+    std::string name, font, previous;
     ByteCursor cursor(operators);
     for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
-        if (token == "<") {
-            content.texts.back().codes += readHexString(cursor);
-        } else if (token == "(") {
-            content.texts.back().codes += readLiteralString(cursor).value_or(std::string());
+        if (token == "<" || token == "(") {
+            const std::string codes =
+                token == "<" ? readHexString(cursor) : readLiteralString(cursor).value_or(std::string());
+            if (!codes.empty()) {
+                content.isSeen = true;
+                addText(font, codes);
+            }
         } else if (token == "Tf") {
+            font = name;
             content.fonts.insert(name);
-            content.texts.push_back({name, {}});
             std::from_chars(previous.data(), previous.data() + previous.size(), content.textSize);
         } else if (token.front() == '/') {
             name = token;
@@ -35,8 +38,6 @@ LookContent readLook(std::string_view operators) {
         }
         previous = token;
     }
-    std::erase_if(content.texts, [](const LookContent::Text& text) { return text.codes.empty(); });
-    content.isSeen = content.isSeen || !content.texts.empty();
     return content;
 }
 

@@ -254,12 +254,18 @@ std::optional<SeenNumber> findNumber(std::u16string_view text) {
 }
 
 // Whether the number has a minus or stands in brackets. The minus may also be in front of a currency, as in
-// "-EUR 12". In "US-$ 12", the hyphen isn't a minus.
+// "-EUR 12", or behind it. In "US-$ 12" and "12,-", the hyphen isn't a minus.
 bool SeenNumber::isNegative() const {
     constexpr std::size_t longestCurrency = 6;  // with blanks, as in " Euro "
+    constexpr std::u16string_view minuses = u"-\u2013\u2212";
+    if (!behind.empty() &&
+        (minuses.find(behind.front()) != minuses.npos ||
+         (minuses.find(behind.back()) != minuses.npos && behind[0] != u',' && behind[0] != u'.'))) {
+        return true;
+    }
     const std::size_t sign = before.find_last_of(u"-\u2013\u2212(");
-    if (behind.starts_with(u'-') || sign == before.npos) {
-        return behind.starts_with(u'-');
+    if (sign == before.npos) {
+        return false;
     }
     const std::u16string_view currency = before.substr(sign + 1);
     const bool beginsWord = sign == 0 || u_isblank(before[sign - 1]);
@@ -283,18 +289,27 @@ bool SeenNumber::hasDigitsOf(const Number& other) const {
            (decimals == 0 || number[point] == u'.' || number[point] == u',');
 }
 
-// Whether a script of the form's own writes 0.19 as 19 %. Such a script has one 100, while those that round
-// to cents have two.
+// Whether a script of the form's own multiplies by 100, to write 0.19 as 19 %. Scripts that round to cents
+// also divide by 100.
 bool writesPercentage(std::u16string_view script) {
     const std::size_t hundred = script.find(u"100");
-    return hundred != script.npos && hundred == script.rfind(u"100");
+    const std::size_t sign = script.substr(0, hundred).find_last_not_of(u' ');
+    return hundred == script.rfind(u"100") && sign != script.npos && script[sign] == u'*';
 }
 
 // Whether a look without a number may show a zero. Order forms leave the zeros of empty lines out, or write a
-// dash for them.
+// dash for them. Their scripts compare the value with 0.
 bool mayHideZero(std::u16string_view look, std::u16string_view script) {
-    const bool hasCondition = script.find(u"if") != script.npos || script.find(u'?') != script.npos;
-    return hasCondition && look.find_first_not_of(u"- \u2013") == look.npos;
+    if (look.find_first_not_of(u"- \u2013") != look.npos) {
+        return false;
+    }
+    for (std::size_t at = script.find(u'0'); at != script.npos; at = script.find(u'0', at + 1)) {
+        const std::size_t sign = script.substr(0, at).find_last_not_of(u" \"'");
+        if (sign != script.npos && (script[sign] == u'=' || script[sign] == u'<' || script[sign] == u'>')) {
+            return true;
+        }
+    }
+    return false;
 }
 
 }  // namespace
@@ -325,24 +340,32 @@ FormattedText formattedNumber(const std::u16string& value, std::u16string_view s
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script) {
     const std::optional<Number> number = readNumber(value);
     const std::optional<NumberFormat> format = readFormat(script);
-    const std::optional<SeenNumber> seen = findNumber(look);
-    if (!number) {
-        // Some programs store an amount as people write it, such as "1.234,50".
-        return seen && seen->number == value && !seen->isNegative();
+    std::u16string text(look);
+    if (const std::size_t at = format ? text.find(format->currency) : text.npos; at != text.npos) {
+        text.erase(at, format->currency.size());  // it may have a hyphen of its own
     }
-    if (number->whole.size() > 1 && number->whole[0] == u'0') {  // "01234" isn't 1234
+    const std::optional<SeenNumber> seen = findNumber(text);
+    if (!seen) {
+        return number && isZero(*number) && mayHideZero(look, script);
+    }
+    // Other digits behind the number belong to the value, as in "10-20 EUR", unless the script writes them.
+    const std::size_t other = seen->behind.find_first_of(allDigits);
+    if (other != look.npos && script.find(seen->behind.substr(other)) == script.npos) {
         return false;
     }
-    if (!seen) {
-        return isZero(*number) && mayHideZero(look, script);
+    const bool isPercentage =
+        format ? format->isPercentage : look.find(u'%') != look.npos && writesPercentage(script);
+    // Some programs store an amount as people write it, such as "1.234,50". And numbers like "0012" are
+    // codes.
+    const bool isCode = number && number->whole.size() > 1 && number->whole[0] == u'0';
+    if (!number || isCode) {
+        return seen->number == value && !seen->isNegative() && !isPercentage;
     }
     // -0.004 may be written as 0.00, too.
     const bool hasSign = seen->number.find_first_of(u"123456789") != look.npos;
     if (hasSign && seen->isNegative() != number->isNegative) {
         return false;
     }
-    const bool isPercentage =
-        format ? format->isPercentage : look.find(u'%') != look.npos && writesPercentage(script);
     const Number shown = isPercentage ? inPercent(*number) : *number;
     const std::size_t fewest = format ? format->decimals : std::min(shown.decimals.size(), cents);
     const std::size_t most = format ? format->decimals : std::max(shown.decimals.size(), cents);

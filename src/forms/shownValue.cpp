@@ -317,7 +317,9 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const bool isReadable = !look.text.empty() || (look.isWhole && !look.hasForm);
     const bool isFormatted =
         !text.empty() && !script.empty() && isReadable && showsFormatted(look.text, value, script);
-    if (isFormatted && text == value && !isSameText(look.text, text) && !field.has(MULTILINE) &&
+    constexpr std::size_t longest = 100;  // thousands of fields may share a longer look
+    if (isFormatted && text == value && look.text.size() <= longest && !isSameText(look.text, text) &&
+        !field.has(MULTILINE) && !field.has(COMB_OF_CELLS) &&
         std::ranges::none_of(look.text, [](char16_t c) { return c == u'\uFFFD' || isFromTheRight(c); })) {
         // We can't write the format of this script. But when the look can't stay, its text is drawn anew.
         text = look.text;
