@@ -35,7 +35,8 @@ constexpr std::array<NamedUse, 11> namedUses = {{{"/Font", PageUse::font},
                                                  {"/FontFile2", PageUse::fontFile},
                                                  {"/FontFile3", PageUse::fontFile}}};
 // Bookmarks name the part of the document's structure that they lead to, and so do destinations. The other
-// key tells them from resources, which may have any names.
+// key tells them from the pictures of a check box, which may have any names. Resources may have any names,
+// too, and often there are many in one dictionary, so these keys never count among resources.
 constexpr std::pair<const char*, const char*> structureKeys[] = {{"/SE", "/Title"}, {"/SD", "/D"}};
 constexpr std::array<NamedUse, 3> pageUses = {
     {{"/Annots", PageUse::annotation}, {"/B", PageUse::bead}, {"/Contents", PageUse::content}}};
@@ -145,6 +146,7 @@ void ObjectUse::collect(Value start, const IndirectObj& holder, std::vector<Refe
 }
 
 void ObjectUse::openEntries(const PDFDictionary& dictionary, const Value& from, bool isPage, bool isStream) {
+    const bool isResource = from.use != PageUse::annotation && from.use != PageUse::other;
     // The entries are opened from the last to the first: what is opened last is looked at first.
     for (auto entry = dictionary.entries().rbegin(); entry != dictionary.entries().rend(); ++entry) {
         const auto& [key, value] = *entry;
@@ -158,7 +160,7 @@ void ObjectUse::openEntries(const PDFDictionary& dictionary, const Value& from, 
             kind = key == "/Parent" ? TO_PARENT : key == "/Thumb" ? TO_THUMBNAIL : ORDINARY;
         }
         for (const auto& [structureKey, besideIt] : structureKeys) {
-            if (key == structureKey && dictionary.entries().contains(besideIt)) {
+            if (key == structureKey && !isResource && dictionary.entries().contains(besideIt)) {
                 kind = TO_STRUCTURE;
             }
         }

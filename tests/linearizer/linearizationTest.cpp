@@ -192,18 +192,26 @@ PdfBuilder withSharedTargets() {
     return builder;
 }
 
-// The opening action and the bookmark name parts of the document's structure. Two fonts of the first page
-// have the keys that lead to these parts elsewhere.
-PdfBuilder withNamedStructure() {
+// The opening action, the bookmark and a link on each page name parts of the document's structure. Four fonts
+// have the keys that tell such names.
+PdfBuilder withNamedStructure(const std::string& catalogEntries) {
     PdfBuilder builder = PdfBuilder::withPages(3);
     builder.objects[1] =
-        "<</Type/Catalog/Pages 2 0 R/Outlines 20 0 R/StructTreeRoot 50 0 R"
-        "/OpenAction<</S/GoTo/D[3 0 R/Fit]/SD[51 0 R/Fit]>>>>";
-    builder.objects[3].insert(2, "/Resources<</Font<</SD 30 0 R/SE 31 0 R>>>>");
+        "<</Type/Catalog/Pages 2 0 R/StructTreeRoot 50 0 R"
+        "/OpenAction<</S/GoTo/D[3 0 R/Fit]/SD[51 0 R/Fit]>>" +
+        catalogEntries + ">>";
+    for (const int page : {3, 5, 7}) {
+        builder.objects[page].insert(2, "/Annots[<</Subtype/Link/Rect[0 0 9 9]/A 22 0 R>>]");
+    }
+    std::string& pageTree = builder.objects[2];
+    pageTree.insert(pageTree.find("/Resources<<") + 12,
+                    "/Font<</SD 30 0 R/D 31 0 R/SE 32 0 R/Title 33 0 R>>");
     builder.objects[20] = "<</First 21 0 R/Last 21 0 R/Count 1>>";
     builder.objects[21] = "<</Title(One)/Parent 20 0 R/A 22 0 R/SE 51 0 R>>";
     builder.objects[22] = "<</S/GoTo/D[5 0 R/Fit]/SD[52 0 R/Fit]>>";
-    builder.objects[30] = builder.objects[31] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+    for (const int font : {30, 31, 32, 33}) {
+        builder.objects[font] = "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>";
+    }
     builder.objects[50] = "<</Type/StructTreeRoot/K[51 0 R 52 0 R]>>";
     builder.objects[51] = "<</Type/StructElem/S/P/P 50 0 R/Pg 3 0 R/K 0>>";
     builder.objects[52] = "<</Type/StructElem/S/P/P 50 0 R/Pg 5 0 R/K 0>>";
@@ -324,21 +332,28 @@ TEST(Linearization, KeepsWhatNoPageNeeds) {
 }
 
 // From one part of the structure, references lead to all of it, so it would make the part of the file long
-// that has to arrive before the first page is shown.
+// that has to arrive before the first page is shown. No other page needs it, either.
 TEST(Linearization, StructureStandsBehindTheFirstPage) {
-    for (const bool opensWithBookmarks : {false, true}) {
-        SCOPED_TRACE(opensWithBookmarks);
-        PdfBuilder builder = withNamedStructure();
-        builder.objects[1].insert(2, opensWithBookmarks ? "/PageMode/UseOutlines" : "");
-        const std::string file = optimized(builder.build());
+    const struct {
+        const char* catalogEntries;
+        int bookmarksInFront;
+    } cases[] = {{"", 0}, {"/Outlines 20 0 R", 0}, {"/Outlines 20 0 R/PageMode/UseOutlines", 1}};
+    for (const auto& [catalogEntries, bookmarksInFront] : cases) {
+        SCOPED_TRACE(catalogEntries);
+        const std::string source = withNamedStructure(catalogEntries).build();
+        const std::string file = optimized(source);
         const std::string front = file.substr(0, static_cast<std::size_t>(number(file, "/E ")));
-        EXPECT_EQ(countOf(front, "/BaseFont"), 2);
-        EXPECT_EQ(countOf(front, "/Title"), opensWithBookmarks ? 1 : 0);
+        EXPECT_EQ(countOf(front, "/BaseFont"), 4);
+        EXPECT_EQ(countOf(front, "/Title ("), bookmarksInFront);
         EXPECT_EQ(countOf(front, "/StructElem"), 0);
         EXPECT_EQ(countOf(file, "/StructElem"), 2);
-        EXPECT_EQ(textOf(file), textOf(builder.build()));
-        // qpdf expects the structure beside the bookmarks that name it, also in front of the other pages.
-        if (!opensWithBookmarks) {
+        EXPECT_EQ(textOf(file), textOf(source));
+        // All objects that pages share are those of the first page.
+        const Hints hints(file);
+        EXPECT_EQ(hints.at("/S", 12), hints.at("/S", 8));
+        // qpdf counts the structure among the objects of each page that names it, unless bookmarks that stand
+        // behind the pages name it, too.
+        if (catalogEntries == std::string("/Outlines 20 0 R")) {
             EXPECT_EQ(complaintsAbout(file), "");
         }
     }
