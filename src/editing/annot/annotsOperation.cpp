@@ -143,7 +143,6 @@ struct CAnnotsOperation::State {
     struct Situation {
         PageGeometry geometry;
         bool becomesNew;  // whether the annotation is new, or changes its kind
-        bool getsOtherPicture = false;
         AnnotBaseData baseBefore, base;
         MarkUpAnnot markUpBefore, markUp;
 
@@ -169,13 +168,13 @@ struct CAnnotsOperation::State {
         return now;
     }
 
-    bool write(const Situation& now, PictureSize picture, const std::function<void()>& writeKind);
+    bool write(const Situation& now, const PictureChange& picture, const std::function<void()>& writeKind);
     bool writePlain(std::initializer_list<AnnotsType> types, const std::function<void()>& writeKind);
     bool writePictured(const PictureKind& kind, const std::string& wantedName,
                        const std::function<void()>& writeKind);
 };
 
-bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
+bool CAnnotsOperation::State::write(const Situation& now, const PictureChange& picture,
                                     const std::function<void()>& writeKind) {
     if (!isFinite(now.base.rect) || (isNew && !page)) {
         return false;
@@ -183,8 +182,7 @@ bool CAnnotsOperation::State::write(const Situation& now, PictureSize picture,
     if (now.becomesNew && !isNew) {
         removeEntriesOfKind(*annotation->getAnnotDictionary());
     }
-    writeBase(*annotation, now.geometry, now.base,
-              {now.becomesNew, picture.width, picture.height, now.getsOtherPicture});
+    writeBase(*annotation, now.geometry, now.base, now.becomesNew, picture);
     const bool hasMarkUp = now.base.type != ANNOT_LINK;
     if (hasMarkUp) {
         writeMarkUp(*annotation, now.markUp, now.geometry);
@@ -246,9 +244,8 @@ bool CAnnotsOperation::State::writePlain(std::initializer_list<AnnotsType> types
 // for.
 bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::string& wantedName,
                                             const std::function<void()>& writeKind) {
-    Situation now = situationFor(kind.type);
+    const Situation now = situationFor(kind.type);
     const bool isSameName = !now.becomesNew && wantedName == nameOrDefault(*annotation, kind);
-    now.getsOtherPicture = !isSameName;
     std::string_view name = pictureName(kind, isSameName ? storedName(*annotation) : wantedName);
     if (!isSameName && name.empty()) {
         name = kind.fallback;  // a name without a picture is no error. Callers rely on it.
@@ -269,11 +266,8 @@ bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::
         appearance =
             isStamp ? stampAppearance(document, name, wanted) : iconAppearance(document, name, wanted);
     }
-    PictureSize size = name.empty() ? PictureSize() : isStamp ? stampSize : iconSize(name);
-    if (seenTurn % 180 != 0) {
-        std::swap(size.width, size.height);
-    }
-    return write(now, size, [&] {
+    const PictureSize size = name.empty() ? PictureSize() : isStamp ? stampSize : iconSize(name);
+    return write(now, {size.width, size.height, (seenTurn % 360 + 360) % 360, !isSameName}, [&] {
         if (!isSameName) {
             annotation->setName(("/" + std::string(name)).c_str());
         }

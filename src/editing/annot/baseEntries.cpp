@@ -33,19 +33,43 @@ std::optional<std::array<float, 3>> colorOf(const PDFAnnotation& annotation) {
     }
 }
 
-// The rectangle with the height that the picture's proportions demand, whatever height the caller gave.
-// Callers rely on it. The upper left corner and the width stay. A rectangle without width gets the width of
-// the picture.
-RectangleAnnot withProportions(RectangleAnnot rectangle, const BaseChange& change) {
-    if (change.pictureWidth <= 0 || change.pictureHeight <= 0) {
+// The rectangle with the height that a picture of this size demands, whatever height the caller gave. Callers
+// rely on it. The upper left corner and the width stay. A rectangle without width gets the width of the
+// picture.
+RectangleAnnot withProportions(RectangleAnnot rectangle, float pictureWidth, float pictureHeight) {
+    if (pictureWidth <= 0 || pictureHeight <= 0) {
         return rectangle;
     }
     if (rectangle.right == rectangle.left) {
-        rectangle.right = rectangle.left + change.pictureWidth;
+        rectangle.right = rectangle.left + pictureWidth;
     }
     const float width = std::abs(rectangle.right - rectangle.left);
-    rectangle.bottom = rectangle.top - width * change.pictureHeight / change.pictureWidth;
+    rectangle.bottom = rectangle.top - width * pictureHeight / pictureWidth;
     return rectangle;
+}
+
+// Turns the rectangle around the origin, counterclockwise by a multiple of 90 degrees.
+RectangleAnnot turned(RectangleAnnot rectangle, int degrees) {
+    for (; degrees > 0; degrees -= 90) {
+        rectangle = {-rectangle.top, rectangle.right, -rectangle.bottom, rectangle.left};
+    }
+    return rectangle;
+}
+
+// The rectangle for another picture, which becomes as wide as the old one, and is placed as if both stood
+// upright. When it would grow over the edge of the page, it becomes smaller.
+RectangleAnnot withOtherPicture(const RectangleAnnot& rectangle, const PictureChange& picture,
+                                const PageGeometry& geometry) {
+    const int toUpright = 360 - picture.turn;
+    const auto width = static_cast<float>(geometry.width()), height = static_cast<float>(geometry.height());
+    const RectangleAnnot old = turned(rectangle, toUpright);
+    const float lowest = std::min(old.bottom, turned({0, height, width, 0}, toUpright).bottom);
+    RectangleAnnot place = withProportions(old, picture.width, picture.height);
+    if (place.bottom < lowest && lowest < place.top) {
+        place.right = place.left + (place.top - lowest) * picture.width / picture.height;
+        place.bottom = lowest;
+    }
+    return turned(place, picture.turn);
 }
 
 bool hasSameSize(const RectangleAnnot& one, const RectangleAnnot& other) {
@@ -113,20 +137,26 @@ AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geom
 }
 
 void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const AnnotBaseData& given,
-               const BaseChange& change) {
+               bool isNew, const PictureChange& picture) {
     const AnnotBaseData wanted = withPlainBorder(given);
     const AnnotBaseData before = readBase(annotation, geometry);
     PDFDictionary& dictionary = *annotation.getAnnotDictionary();
-    if (change.isNew) {
+    if (isNew) {
         annotation.setType();
         annotation.setSubtype(wanted.type);
     }
 
     const PageGeometry::Placement placement = placementOf(wanted.type, wanted.flags);
-    const bool isResized = change.isNew || change.isOtherPicture || !hasSameSize(wanted.rect, before.rect);
-    if (isResized || wanted.rect != before.rect || placement != placementOf(before.type, before.flags)) {
-        writeRectangle(annotation, geometry, isResized ? withProportions(wanted.rect, change) : wanted.rect,
-                       placement);
+    RectangleAnnot place = wanted.rect;
+    if (isNew || !hasSameSize(wanted.rect, before.rect)) {
+        const bool isOnItsSide = picture.turn % 180 != 0;
+        place = withProportions(place, isOnItsSide ? picture.height : picture.width,
+                                isOnItsSide ? picture.width : picture.height);
+    } else if (picture.isOther) {
+        place = withOtherPicture(place, picture, geometry);
+    }
+    if (isNew || place != before.rect || placement != placementOf(before.type, before.flags)) {
+        writeRectangle(annotation, geometry, place, placement);
     }
     if (wanted.flags != before.flags) {
         dictionary.put("/F", wanted.flags != 0 ? new PDFNumeric(static_cast<long>(wanted.flags)) : nullptr);
@@ -140,7 +170,7 @@ void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const An
             dictionary.remove("/C");
         }
     }
-    if (!hasSameBorder(wanted, before) || (change.isNew && wanted.type == ANNOT_LINK)) {
+    if (!hasSameBorder(wanted, before) || (isNew && wanted.type == ANNOT_LINK)) {
         writeBorder(annotation, wanted);
     }
     const bool hasDate = isGiven(wanted, AnnotBaseData::CHANGE_DATE);

@@ -14,16 +14,17 @@ RectangleAnnot readRectangle(const PDFAnnotation& annotation, const PageGeometry
 
 AnnotBaseData readBase(const PDFAnnotation& annotation, const PageGeometry& geometry);
 
-struct BaseChange {
-    bool isNew = false;  // the annotation is new, or changes to another kind
-    // The size of the picture; 0 when there is none. When the rectangle is new or gets another size, and when
-    // the picture is another one, the proportions of the picture decide the rectangle's height.
-    float pictureWidth = 0;
-    float pictureHeight = 0;
-    bool isOtherPicture = false;
+// The picture that an annotation gets or keeps.
+struct PictureChange {
+    float width = 0;  // of the upright picture; 0 when there is none
+    float height = 0;
+    int turn = 0;  // how the reader sees it: 0, 90, 180 or 270 degrees counterclockwise
+    bool isOther = false;
 };
-// `wanted.type` must be the type that the annotation gets. The rectangle must be finite.
+// `wanted.type` must be the type that the annotation gets. The rectangle must be finite. When it is new or
+// gets another size, the proportions of the picture decide its height. When only the picture is another one,
+// the new picture becomes as wide as the old one, as far as the page has room for it.
 void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const AnnotBaseData& wanted,
-               const BaseChange& change);
+               bool isNew, const PictureChange& picture);
 
 }  // namespace PDF_Base

@@ -77,6 +77,7 @@ std::string withAnnotation(const std::string& annotation,
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[3] = "<</Type/Page/Parent 2 0 R/Annots[10 0 R 11 0 R]" + page + ">>";
     pdf.objects[10] = annotation;
+    pdf.objects[12] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "");
     pdf.objects[11] = "<</Type/Annot/Subtype/Popup/Rect[300 300 400 400]/Open true/Parent 10 0 R/Own 5>>";
     return pdf.build();
 }
@@ -227,6 +228,36 @@ TEST(AnnotationChanges, AnotherPictureKeepsItsProportions) {
             EXPECT_FLOAT_EQ(base.rect.top, expected.top);
             EXPECT_FLOAT_EQ(base.rect.right, expected.right);
             EXPECT_FLOAT_EQ(base.rect.bottom, expected.bottom);
+        }
+    }
+}
+
+// The pictures stood upright until somebody turned the page. They get the same place on the page as if it
+// hadn't been turned, and don't grow over its edge.
+TEST(AnnotationChanges, AnotherPictureTurnsWithItsPage) {
+    const struct {
+        const char* annotation;
+        const char* picture;
+        std::vector<float> expected;
+    } cases[] = {
+        {"/Subtype/Stamp/Rect[100 100 250 250]", "Final", {100, 250 - 150 * 52 / 199.0F, 250, 250}},
+        {"/Subtype/Stamp/Rect[50 6 349 26]", "Final", {50, 0, 50 + 26 * 199 / 52.0F, 26}},
+        {"/Subtype/Stamp/Rect[50 -9 349 11]", "Final", {50, -9, 50 + 20 * 199 / 52.0F, 11}},
+        {"/Subtype/FileAttachment/FS(a)/Rect[560 300 574 320]", "Paperclip", {560, 286, 574, 320}},
+    };
+    for (const std::string rotation : {"0", "90", "180", "270"}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(c.annotation + std::string(", turned by ") + rotation);
+            OpenEditor open(withAnnotation("<<" + std::string(c.annotation) + "/Name/Own/AP<</N 12 0 R>>>>",
+                                           "/MediaBox[0 0 612 792]/Rotate " + rotation));
+            CAnnotsOperation& operation = open.editor.findFirstAnnot(1);
+            AnnotFAttach file;
+            file.icon = c.picture;
+            EXPECT_TRUE(operation.getAnnotsType() == ANNOT_STAMP ? operation.setStampData({c.picture})
+                                                                 : operation.setFAttachData(file));
+            const auto place = PDF_Base::numbersOf(operation.getAnnot()->getAnnotDictionary().get(), "/Rect");
+            EXPECT_THAT(place.value_or(std::vector<float>()),
+                        testing::Pointwise(testing::FloatNear(0.001F), c.expected));
         }
     }
 }
