@@ -53,7 +53,7 @@ bool record(qm_EditItem& list, qm_EditItem::Edit edit) {
 // the list stays as it is.
 template <typename Info>
 auto withCopy(bool (EditingContext::*edit)(int, const Info&), int number, const Info& info) {
-    return [=](EditedDocument& to) { return (to.context.*edit)(number, Info(info)); };
+    return [=](EditedDocument& to) { return (to.context().*edit)(number, Info(info)); };
 }
 
 bool recordAnnot(bool (EditingContext::*edit)(int, const QmAnnotInfo&), qm_EditItem& list, int page,
@@ -127,10 +127,10 @@ bool QmEditItem::addOutline(const QmOutlineInfo& info) {
     return addOutline(0, info);
 }
 bool QmEditItem::modifyOutline(const QmOutlineInfo& info) {
-    return record(*record_, [=](EditedDocument& to) { return to.context.modifyOutline(info); });
+    return record(*record_, [=](EditedDocument& to) { return to.context().modifyOutline(info); });
 }
 bool QmEditItem::deleteOutline(int index) {
-    return record(*record_, [=](EditedDocument& to) { return to.context.deleteOutline(index); });
+    return record(*record_, [=](EditedDocument& to) { return to.context().deleteOutline(index); });
 }
 bool QmEditItem::insertOutline(int index, const QmOutlineInfo& info) {
     return record(*record_, withCopy(&EditingContext::insertOutline, index, info));
@@ -148,7 +148,7 @@ bool QmEditItem::deleteAnnot(int page, const QmAnnotInfo& info) {
     return record(*record_, withCopy(&EditingContext::deleteAnnot, page, info));
 }
 bool QmEditItem::deleteAllAnnots(int page) {
-    return record(*record_, [=](EditedDocument& to) { return to.context.deleteAllAnnots(page); });
+    return record(*record_, [=](EditedDocument& to) { return to.context().deleteAllAnnots(page); });
 }
 
 float QmEditItem::getStringWidth(const QmPDFFont& font, const std::u16string& text) const {

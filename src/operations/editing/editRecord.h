@@ -8,14 +8,29 @@
 #include "editing/pages/pageEdit.h"
 #include "operations/editing/editItem.h"
 #include "operations/editing/editingContext.h"
+#include "pdfbase/page/keptDestinations.h"
 
 namespace QMPlexaCP {
 
 // The two editors that make the edits of a list. Both work on the same document.
-struct EditedDocument {
-    PDFPageEdit::CPDFPageEdit& pages;
-    EditingContext& context;
+class EditedDocument {
+public:
+    explicit EditedDocument(PDF_Base::PDFDocument& document) : pages(document), destinations_(document) {
+        context_.attach(document);
+    }
+
+    // The editor for bookmarks and annotations. Its edits may change where links and bookmarks lead.
+    EditingContext& context() {
+        destinations_.forget();
+        return context_;
+    }
+
+    PDFPageEdit::CPDFPageEdit pages;
     bool lacksCharacters = false;  // whether the text of the last edit has characters that no font has
+
+private:
+    EditingContext context_;
+    PDF_Base::KeptDestinations destinations_;
 };
 
 struct qm_EditItem {

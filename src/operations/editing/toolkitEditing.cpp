@@ -14,10 +14,7 @@ std::string editDocument(std::istream& input, const std::string& password, std::
     std::string incomplete;  // the numbers of the edits with characters that no font has
     const auto source = openDocument(input, password, NeededPassword::OF_OWNER);
     withFailures(failures::pageEdit, [&] {
-        PDFPageEdit::CPDFPageEdit pages(source->document());
-        EditingContext context;
-        context.attach(source->document());
-        EditedDocument edited{pages, context};
+        EditedDocument edited(source->document());
         int number = 0;
         for (const qm_EditItem::Edit& edit : edits.getEditItem()->edits) {
             ++number;
@@ -31,8 +28,8 @@ std::string editDocument(std::istream& input, const std::string& password, std::
                 incomplete += (incomplete.empty() ? "" : ", ") + std::to_string(number);
             }
         }
-        pages.SetTextAndLineArtCompress(settings.getPdfInfo()->textAndLineArtCompress);
-        context.write(output, settings);
+        edited.pages.SetTextAndLineArtCompress(settings.getPdfInfo()->textAndLineArtCompress);
+        edited.context().write(output, settings);
     });
     std::string warning = source->warning();
     if (!incomplete.empty()) {

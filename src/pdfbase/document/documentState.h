@@ -112,6 +112,12 @@ struct PageListState {
     ~PageListState();
 };
 
+// A destination that leads to a page of the document.
+struct PageDestination {
+    unsigned page = 0;  // the number of the page's object
+    PDFSmartPtr<PDFObjectArray> array;
+};
+
 // The bookmarks, and the names of destinations. Both are read when somebody needs them.
 struct OutlineState {
     bool itemsRead = false;
@@ -126,6 +132,11 @@ struct OutlineState {
     // several values have the same name, the first one counts, and the tree /Dests is read before the others.
     std::map<std::string, PDFSmartPtr<PDFObject>, std::less<>> namedDests;
     bool namesRead = false;
+
+    // The destinations of links and bookmarks, and those with names. Known only between two pages that get
+    // another size, and only while page/keptDestinations.h asks for it.
+    std::optional<std::vector<PageDestination>> destinations;
+    bool keepsDestinations = false;
 };
 
 // What this document takes from other documents, and what it keeps for documents that take something from it.

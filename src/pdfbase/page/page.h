@@ -146,8 +146,8 @@ public:
 
     // Turns the page to this angle, or by this angle when `relative` is true.
     void setPDFRotation(const int& value, bool relative);
-    // Gives the page this size, as its reader sees it. Scales everything on the page, and the destinations of
-    // links and bookmarks that lead to the page. False means that nothing changed.
+    // Gives the page this size, as its reader sees it. Scales everything on the page, and all destinations
+    // that lead to the page. False means that nothing changed.
     bool setPageSize(const float& width, const float& height);
     // Parts of setPageSize(). They scale the page's annotations, the destination of one link to this page,
     // and the destinations of all bookmarks to this page.
@@ -181,7 +181,7 @@ private:
     PDFObjectArray* ownContentArray();
     PDFSmartPtr<PDFIndirect> newContent(std::string_view text);
     class DestinationScaling;
-    void scaleOutlines(DestinationScaling& scaling);
+    void scaleDestinations(float horizontal, float vertical);
     void scalePatterns(float horizontal, float vertical);
     FilterIterator::Position findListed(const FilterIterator& position);
     friend PDFCORE_EXPORT bool eraseAnnotations(PDFPage& page,

@@ -8,16 +8,20 @@
 #include <cmath>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "pdfbase/annotations/linkTarget.h"
 #include "pdfbase/annotations/turnedAnnotation.h"
+#include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/inheritedEntry.h"
+#include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/numberText.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/object/unsharedEntries.h"
 #include "pdfbase/outlines/outlineItem.h"
+#include "pdfbase/page/keptDestinations.h"
 #include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/page/savedStates.h"
 
@@ -151,7 +155,69 @@ void scaleText(PDFDictionary& annotation, PDFDocument* document, float factor) {
     }
 }
 
+template <class Visitor>
+void visitBookmarks(PDFDocument& document, Visitor visit) {
+    PDFOutlineEdit& editor = *document.getOutlineEdit();
+    for (PDFIterator it = editor.outlineTreeBegin(); it != editor.outlineTreeEnd(); ++it) {
+        if (const auto* const item = dynamic_cast<const PDFOutline*>((*it).get())) {
+            visit(*item);
+        }
+    }
+}
+
+// Finds all destinations that lead to pages: those with names, and those that links and bookmarks have
+// themselves. So the name in a link needn't be looked up, and places that only other documents name are
+// found, too. A destination that several links share may be there several times.
+std::vector<PageDestination> destinationsIn(PDFDocument& document) {
+    std::vector<PageDestination> found;
+    const auto add = [&](PDFObjectArray* destination) {
+        const auto* const page = destination && !destination->elements.empty()
+                                     ? objectAs<PDFIndirect>(destination->elements[0].get())
+                                     : nullptr;
+        if (page) {
+            found.push_back({page->getNumber(), PDFSmartPtr<PDFObjectArray>(destination)});
+        }
+    };
+    const auto addOwn = [&](PDFDictionary& item) {
+        auto* const action = entry<PDFDictionary>(&item, "/A", &document);
+        PDFObject* const stated = entry(action, "/D", &document);
+        add(destinationArray(&document,
+                             stated ? stated : entry(action ? action : &item, "/Dest", &document)));
+    };
+    const auto addNamed = [&](const auto& names) {
+        for (const auto& [name, value] : names) {
+            add(destinationArray(&document, followed(value.get(), &document)));
+        }
+    };
+    needNamedDestinations(*document.getDocImpl());
+    addNamed(document.getDocImpl()->outline.namedDests);
+    if (const auto* const names = entry<PDFDictionary>(document.getCatalog(), "/Dests", &document)) {
+        addNamed(names->entries());
+    }
+    visitBookmarks(document, [&](const PDFOutline& item) { addOwn(*item.getOutlineDic()); });
+    for (int number = 1; number <= document.getPageNum(); ++number) {
+        PDFPage* const page = document.getPage(number);
+        if (page && page->getOwner() == &document && page->initAnnotation()) {
+            for (auto link = page->beginAnnotations(); link != page->endAnnotation(); ++link) {
+                addOwn(*(*link)->getAnnotDictionary());
+            }
+        }
+    }
+    return found;
+}
+
 }  // namespace
+
+KeptDestinations::KeptDestinations(PDFDocument& document) : document_(document) {
+    document.getDocImpl()->outline.keepsDestinations = true;
+}
+KeptDestinations::~KeptDestinations() {
+    forget();
+    document_.getDocImpl()->outline.keepsDestinations = false;
+}
+void KeptDestinations::forget() {
+    document_.getDocImpl()->outline.destinations.reset();
+}
 
 // Scales the destinations that lead to one page. A destination that several links share is scaled once.
 class PDFPage::DestinationScaling {
@@ -251,21 +317,33 @@ bool PDFPage::changeDestPageLink(PDFAnnotation* link, float horizontal, float ve
     return link != nullptr;
 }
 
-void PDFPage::scaleOutlines(DestinationScaling& scaling) {
-    PDFOutlineEdit& editor = *owner_->getOutlineEdit();
-    for (PDFIterator it = editor.outlineTreeBegin(); it != editor.outlineTreeEnd(); ++it) {
-        if (const auto* const item = dynamic_cast<const PDFOutline*>((*it).get())) {
-            scaling.scale(item->getDestArray().get());
-        }
-    }
-}
-
 bool PDFPage::changeDestPageOutlines(float horizontal, float vertical) {
     if (owner_) {
         DestinationScaling scaling(*this, horizontal, vertical);
-        scaleOutlines(scaling);
+        visitBookmarks(*owner_, [&](const PDFOutline& item) { scaling.scale(item.getDestArray().get()); });
     }
     return owner_ != nullptr;
+}
+
+void PDFPage::scaleDestinations(float horizontal, float vertical) {
+    const auto* const reference = objectAs<PDFIndirect>(getPageIndObj());
+    if (!reference) {
+        return;
+    }
+    OutlineState& outline = owner_->getDocImpl()->outline;
+    auto destinations = std::exchange(outline.destinations, std::nullopt);
+    if (!destinations) {
+        destinations = destinationsIn(*owner_);
+    }
+    DestinationScaling scaling(*this, horizontal, vertical);
+    for (const auto& [page, destination] : *destinations) {
+        if (page == reference->getNumber()) {
+            scaling.scale(destination.get());
+        }
+    }
+    if (outline.keepsDestinations) {
+        outline.destinations = std::move(destinations);
+    }
 }
 
 // Scales the patterns of the page. Patterns always use the coordinates of the page itself, so the scale at
@@ -316,16 +394,7 @@ bool PDFPage::setPageSize(const float& width, const float& height) {
     }
 
     changeAllAnnotationSize(horizontal, vertical);
-    DestinationScaling scaling(*this, horizontal, vertical);
-    scaleOutlines(scaling);
-    for (int number = 1; number <= owner_->getPageNum(); ++number) {
-        PDFPage* const page = owner_->getPage(number);
-        if (page && page->getOwner() == owner_ && page->initAnnotation()) {
-            for (const PDFAnnotation* const link : page->annotations_) {
-                scaling.scale(*link);
-            }
-        }
-    }
+    scaleDestinations(horizontal, vertical);
 
     if (hasContents) {
         PDFObjectArray& contents = *ownContentArray();

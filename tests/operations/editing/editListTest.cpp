@@ -10,6 +10,7 @@
 #include "openToolkit.h"
 #include "operations/editing/editItem.h"
 #include "pdfbase/copy/mergedFile.h"
+#include "support/processorTime.h"
 #include "support/protectedPdf.h"
 #include "support/shownPages.h"
 
@@ -468,4 +469,49 @@ TEST(EditList, ResizesEverythingOnThePage) {
             EXPECT_LE(difference, factor == 1.0F ? 0 : original.darkness() / 20);
         }
     }
+}
+
+// Each link of the document only names its place on page 1.
+TEST(EditList, ResizesAllPagesOfAManualInTime) {
+    constexpr int pages = 800;
+    PdfBuilder pdf = PdfBuilder::withPages(pages);
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/Dests<</old[3 0 R/XYZ 120 60 0]>>"
+        "/Names<</Dests<</Names[(new)[3 0 R/XYZ 80 40 0]]>>>>>>";
+    std::string links;
+    for (int i = 0; i < 50; ++i) {
+        links +=
+            "<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D(new)>>>><</Subtype/Link/Rect[0 0 9 9]/Dest/old>>";
+    }
+    for (int page = 1; page <= pages; ++page) {
+        std::string& object = pdf.objects[2 * page + 1];
+        object.insert(object.size() - 2, "/Annots[" + links + "]");
+    }
+    QmAnnotInfo added;
+    added.setAnnotType(ANNOT_TYPE_LINK);
+    added.setLinkPage(1);
+    added.setLinkViewStyle(VIEW_XYZ);
+    added.setLinkViewParam(20, 10, 0, 0);
+    QmEditItem edits;
+    for (int page = 1; page <= pages; ++page) {
+        edits.changePageSize(page, {100, 50});
+    }
+    edits.createAnnot(2, added);
+    edits.changePageSize(1, {50, 25});
+
+    const ProcessorTime time;
+    OpenToolkit result(edited(pdf.build(), edits));
+    EXPECT_LT(time.seconds(), 5);
+    std::vector<std::pair<float, float>> places;
+    QmAnnotInfo link;
+    for (bool isFound = result.toolkit.enumAnnot(2, link); isFound;
+         isFound = result.toolkit.nextAnnot(link)) {
+        float left = 0, top = 0, unused = 0;
+        link.getLinkViewParam(left, top, unused, unused);
+        places.emplace_back(left, top);
+    }
+    ASSERT_EQ(places.size(), 101U);
+    EXPECT_EQ(places[0], std::pair(20.0F, 10.0F));
+    EXPECT_EQ(places[1], std::pair(30.0F, 15.0F));
+    EXPECT_EQ(places[100], std::pair(10.0F, 5.0F));
 }
