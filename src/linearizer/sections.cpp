@@ -154,9 +154,10 @@ private:
         constexpr Index catalog = 0;
         places_[catalog] = HEAD;
         sections_.head.push_back(catalog);
-        // From one part of the structure, a walk reaches all of it. No page needs the structure to be shown,
-        // so the names of its parts don't bring it to the pages. They do bring it to bookmarks that stand
-        // behind the pages, where other tools expect it.
+        // From one part of the structure, a walk reaches all of it. Nobody needs the structure to open the
+        // document, so it doesn't stand in front of the pages. When the document opens with bookmarks, they
+        // don't bring it there, and neither do the links of the pages. Otherwise it stands beside what names
+        // it, where other tools expect it.
         entersStructure_ = !sections_.bookmarksWithFirstPage;
         sections_.bookmarks =
             claimInOrder(withoutPages(targets(use_.catalogEntries(), "/Outlines")), BOOKMARKS);
@@ -170,6 +171,7 @@ private:
         for (const EntryGroup& entry : headEntries) {
             add(entry.group, targets(use_.catalogEntries(), entry.key));
         }
+        entersStructure_ = !sections_.bookmarksWithFirstPage;
     }
 
     void claimRest(Group group, const ObjectUse::Entries& entries, const std::string& key) {
@@ -340,7 +342,7 @@ private:
     Objects found_;
     std::vector<std::uint32_t> seen_;  // the last walk that reached each object
     std::uint32_t walkNumber_ = 0;
-    bool entersStructure_ = false;  // whether walks follow references of the kind TO_STRUCTURE
+    bool entersStructure_ = true;  // whether walks follow references of the kind TO_STRUCTURE
     std::size_t steps_ = 0;
     Objects open_;
 };

@@ -332,12 +332,12 @@ TEST(Linearization, KeepsWhatNoPageNeeds) {
 }
 
 // From one part of the structure, references lead to all of it, so it would make the part of the file long
-// that has to arrive before the first page is shown. No other page needs it, either.
+// that has to arrive before the first page is shown.
 TEST(Linearization, StructureStandsBehindTheFirstPage) {
     const struct {
         const char* catalogEntries;
         int bookmarksInFront;
-    } cases[] = {{"", 0}, {"/Outlines 20 0 R", 0}, {"/Outlines 20 0 R/PageMode/UseOutlines", 1}};
+    } cases[] = {{"/Outlines 20 0 R", 0}, {"/Outlines 20 0 R/PageMode/UseOutlines", 1}};
     for (const auto& [catalogEntries, bookmarksInFront] : cases) {
         SCOPED_TRACE(catalogEntries);
         const std::string source = withNamedStructure(catalogEntries).build();
@@ -351,9 +351,8 @@ TEST(Linearization, StructureStandsBehindTheFirstPage) {
         // All objects that pages share are those of the first page.
         const Hints hints(file);
         EXPECT_EQ(hints.at("/S", 12), hints.at("/S", 8));
-        // qpdf counts the structure among the objects of each page that names it, unless bookmarks that stand
-        // behind the pages name it, too.
-        if (catalogEntries == std::string("/Outlines 20 0 R")) {
+        // qpdf expects the structure beside the bookmarks and links that name it.
+        if (bookmarksInFront == 0) {
             EXPECT_EQ(complaintsAbout(file), "");
         }
     }
