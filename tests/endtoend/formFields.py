@@ -79,7 +79,7 @@ def new_value(widget):
         return next((pikepdf.Name(state) for state in sorted(looks_of(widget) - {"/Off"})), None)
     script = next((text_of(level.AA.F.JS) for level in levels(widget) if "/F" in level.get("/AA", {})), "")
     if script:
-        return "8421.37" if re.match("AF(Number|Percent)_", script) else None
+        return "8421.37" if script.startswith("AFNumber_") else "0.84" if script.startswith("AFPercent_") else None
     return "Groß & Co. 12"[:int(inherited(widget, "/MaxLen", 100))]
 
 
@@ -194,7 +194,10 @@ def says_same(field, shown, look, now):
     if field.kind == "list":
         return sorted(now) == sorted(value)
     if re.fullmatch(r"-?\d*[.,]?\d+", value):
-        return now == look if shows_number(look, value) else shows_number(now, value)
+        is_hidden = not look and float(value.replace(",", ".")) == 0  # as order forms do
+        if look != value and shows_number(look, value):
+            return now == look
+        return shows_number(now, value) or (is_hidden and not now)
     # The look may have a date in another format, with most of its digits.
     is_formatted = value and (Counter(look) & Counter(value)).total() > 0.7 * len(re.sub(r"\W", "", value))
     # Where the text is too long for the field, the end isn't seen.

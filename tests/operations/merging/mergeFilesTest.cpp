@@ -394,12 +394,12 @@ TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
     formatted.objects[81] =
         streamObject("/Type/XObject/Subtype/Form/BBox[0 0 90 20]/Resources<</Font<</F 50 0 R>>>>",
                      "/Tx BMC BT /F 9 Tf 2 5 Td (1,000.00) Tj ET EMC");
-    // Nobody knows how viewers round this value to two decimals. So it is drawn as it is stored, unless the
+    // Nobody knows whether this value is more than a thousand. So it is drawn as it is stored, unless the
     // request may stay, because all inputs with fields have it.
     PdfBuilder uncertain = asking;
     uncertain.objects[80].replace(
         uncertain.objects[80].find("(text)"), 6,
-        "(12.255)/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2,0,0,0,\"\",true\\))>>>>");
+        "(1,234)/AA<</F<</S/JavaScript/JS(AFNumber_Format\\(2,0,0,0,\"\",true\\))>>>>");
     PdfBuilder unwritable = asking;  // with a letter that no font has
     unwritable.objects[80].replace(unwritable.objects[80].find("(text)"), 6, "<FEFF00610378>");
     PdfBuilder contract = asking;  // with a field only for a signature
@@ -412,13 +412,13 @@ TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {
         bool isAsking = false;
     } cases[] = {
         {formatted.build(), asking.build(), "text", ""},
-        {formatted.build(), uncertain.build(), "12.255", stored},
+        {formatted.build(), uncertain.build(), "1,234", stored},
         {formatted.build(), unwritable.build(), "a",
          "Input 2: The field \"a\" couldn't be drawn, perhaps for lack of a font. Some programs show another "
          "value there, or none."},
-        {asking.build(), uncertain.build(), "12.255", "", true},
-        {contract.build(), uncertain.build(), "12.255", "", true},
-        {textPages("A", 1).build(), uncertain.build(), "12.255", "", true}};
+        {asking.build(), uncertain.build(), "1,234", "", true},
+        {contract.build(), uncertain.build(), "1,234", "", true},
+        {textPages("A", 1).build(), uncertain.build(), "1,234", "", true}};
     for (const auto& [first, second, shown, warning, isAsking] : cases) {
         std::istringstream a(first), b(second);
         QmToolkit toolkit;
