@@ -165,9 +165,9 @@ void visitBookmarks(PDFDocument& document, Visitor visit) {
     }
 }
 
-// Finds all destinations that lead to pages: those with names, and those that links and bookmarks have
-// themselves. So the name in a link needn't be looked up, and places that only other documents name are
-// found, too. A destination that several links share may be there several times.
+// Finds all destinations that lead to pages: those with names, the one where the document opens, and those
+// that links and bookmarks have themselves. So the name in a link needn't be looked up, and places that only
+// other documents name are found, too. A destination that several links share may be there several times.
 std::vector<PageDestination> destinationsIn(PDFDocument& document) {
     std::vector<PageDestination> found;
     const auto add = [&](PDFObjectArray* destination) {
@@ -194,6 +194,7 @@ std::vector<PageDestination> destinationsIn(PDFDocument& document) {
     if (const auto* const names = entry<PDFDictionary>(document.getCatalog(), "/Dests", &document)) {
         addNamed(names->entries());
     }
+    add(destinationArray(&document, entry(document.getCatalog(), "/OpenAction", &document)));
     visitBookmarks(document, [&](const PDFOutline& item) { addOwn(*item.getOutlineDic()); });
     for (int number = 1; number <= document.getPageNum(); ++number) {
         PDFPage* const page = document.getPage(number);

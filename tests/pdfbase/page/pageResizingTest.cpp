@@ -35,13 +35,15 @@ PdfBuilder withLinks(const std::vector<std::string>& links) {
     }
     pdf.objects[5] = "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[" + annotations + "]>>";
     pdf.objects[1] =
-        "<</Type/Catalog/Pages 2 0 R/Outlines 10 0 R/Dests<</old 14 0 R/older[3 0 R/XYZ 100 60 0]>>"
+        "<</Type/Catalog/Pages 2 0 R/OpenAction 15 0 R/Outlines 10 0 R/Dests<</old 14 0 R/older[3 0 R/XYZ "
+        "100 60 0]>>"
         "/Names<</Dests<</Names[(from outside)[3 0 R/XYZ 100 60 0](inside)[3 0 R/XYZ 100 60 0]"
         "(single)13 0 R(there)11 0 R]>>>>>>";
     pdf.objects[10] = "<</Count 1/First 12 0 R/Last 12 0 R>>";
     pdf.objects[11] = "<</D[3 0 R/XYZ 100 60 0]>>";
     pdf.objects[12] = "<</Title(A)/Parent 10 0 R/Dest(there)>>";
     pdf.objects[13] = pdf.objects[14] = "[3 0 R/XYZ 100 60 0]";
+    pdf.objects[15] = "<</S/GoTo/D[3 0 R/XYZ 100 60 0]>>";
     return pdf;
 }
 
@@ -109,7 +111,7 @@ TEST(PageResizing, Destinations) {
     }
     // Three links and a bookmark share this destination.
     EXPECT_THAT(elementsOf(again.dictionary(11)->getValueOf("/D")), ElementsAre(50, 15, 0));
-    for (const char* const holder : {"1", "13", "14"}) {
+    for (const char* const holder : {"1", "13", "14", "15"}) {
         const std::string shown = qpdf(update, {"--show-object=" + std::string(holder), "IN"});
         EXPECT_THAT(shown, testing::HasSubstr("[ 3 0 R /XYZ 50 15 0 ]"));
         EXPECT_THAT(shown, testing::Not(testing::HasSubstr("/XYZ 100 60")));  // no link has all these names
