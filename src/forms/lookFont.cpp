@@ -54,7 +54,8 @@ LookFont::LookFont(PDFDictionary* font, PDFDocument& document, std::int64_t& lef
     } else if (const auto* const stream = entry<PDFStream>(font, "/ToUnicode", &document)) {
         isLarge_ = true;
         if (left > 0 && nameOf(font, "/Encoding", &document) == "/Identity-H") {
-            const std::optional<std::string> map = contentOf(*stream, longestMap);
+            const bool isShort = stream->bytes().size() <= longestMap;
+            const std::optional<std::string> map = isShort ? contentOf(*stream, longestMap) : std::nullopt;
             left -= static_cast<std::int64_t>(map ? map->size() : longestMap);
             readRanges(map.value_or(""));
         }
@@ -65,11 +66,9 @@ LookFont::LookFont(PDFDictionary* font, PDFDocument& document, std::int64_t& lef
     standard = standard == qmf::standardFonts.end() ? qmf::standardFonts.begin() : standard;
     std::copy(standard->widths.begin(), standard->widths.end(), widths_.begin() + ' ');
     const std::vector<float> own = fewNumbers(font, "/Widths", &document);
-    const std::int64_t first = integerOf(font, "/FirstChar", &document).value_or(0);
-    for (std::int64_t code = std::max<std::int64_t>(first, 0); code < 256 && code - first < std::ssize(own);
-         ++code) {
-        widths_[static_cast<std::size_t>(code)] = own[static_cast<std::size_t>(code - first)];
-    }
+    const std::int64_t firstCode = integerOf(font, "/FirstChar", &document).value_or(0);
+    const auto first = static_cast<std::size_t>(std::clamp<std::int64_t>(firstCode, 0, std::ssize(widths_)));
+    std::copy_n(own.begin(), std::min(own.size(), widths_.size() - first), widths_.begin() + first);
 }
 
 void LookFont::readCharacters(PDFDictionary* font, PDFDocument& document) {
