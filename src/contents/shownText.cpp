@@ -75,4 +75,10 @@ UnicodeString inOrderOfPage(const UnicodeString& line, UBiDiLevel direction) {
     return U_SUCCESS(error) ? result : line;
 }
 
+bool isFromTheRight(UChar32 character) {
+    const UCharDirection direction = u_charDirection(character);
+    return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC ||
+           direction == U_ARABIC_NUMBER;
+}
+
 }  // namespace PDF_Base

@@ -23,4 +23,8 @@ PDFCONTENT_EXPORT icu::UnicodeString shownText(std::u16string_view text);
 // the direction of the paragraph. UBIDI_DEFAULT_LTR takes it from the line.
 PDFCONTENT_EXPORT icu::UnicodeString inOrderOfPage(const icu::UnicodeString& line, UBiDiLevel direction);
 
+// Whether the character belongs to a text that is written from right to left, such as a Hebrew letter or an
+// Arabic digit.
+PDFCONTENT_EXPORT bool isFromTheRight(UChar32 character);
+
 }  // namespace PDF_Base

@@ -3,6 +3,7 @@
 #include <unicode/normalizer2.h>
 
 #include "contents/drawnForm.h"
+#include "contents/shownText.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/failure.h"
 #include "platform/language.h"
@@ -116,7 +117,12 @@ bool TextFonts::haveAll(const icu::UnicodeString& text) {
 std::vector<TextFonts::Run> TextFonts::runs(const icu::UnicodeString& text) {
     std::vector<Run> runs;
     for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
-        const Shown& next = shown(static_cast<char32_t>(text.char32At(i)));
+        Shown next = shown(static_cast<char32_t>(text.char32At(i)));
+        if (next.character == U' ' && !runs.empty() && isFromTheRight(runs.back().text.char32At(0))) {
+            // Some viewers turn each piece of Hebrew or Arabic around by itself. Words would change places if
+            // the blank between them had another font.
+            findIn(runs.back().face, U' ', next);
+        }
         if (runs.empty() || runs.back().face != next.face) {
             runs.push_back({next.face, {}});
         }

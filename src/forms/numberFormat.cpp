@@ -3,11 +3,11 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <charconv>
-#include <cstdint>
 #include <optional>
 #include <utility>
 #include <vector>
+
+#include "forms/formatScript.h"
 
 namespace PDF_Acroform {
 
@@ -59,12 +59,10 @@ std::optional<Number> readNumber(std::u16string_view text) {
     return number;
 }
 
-// Whether the value may mean another number. Some programs store a number as people write it, so "1,234" may
-// mean more than a thousand. The same is true of "1.234" when the script writes a comma before the decimals.
-bool isAmbiguous(std::u16string_view value, const Number& number, bool writesComma) {
-    const bool mayBeThousands = number.decimals.size() == 3 && !number.whole.empty() &&
-                                number.whole.size() <= 3 && number.whole[0] != u'0';
-    return writesComma ? mayBeThousands && value.find(u'.') != value.npos : value.find(u',') != value.npos;
+// Whether people may have written the number for a thousand times as much, as in "1.234" and "1,234".
+bool mayBeThousands(const Number& number) {
+    return number.decimals.size() == 3 && !number.whole.empty() && number.whole.size() <= 3 &&
+           number.whole[0] != u'0';
 }
 
 // Whether viewers may differ in how they round to this number of decimals, because half a unit is left over.
@@ -91,79 +89,11 @@ Number rounded(Number number, std::size_t decimals) {
     return {number.isNegative, all.substr(first, point - first), all.substr(point)};
 }
 
-// Reads the character behind a backslash at the position `at`, and moves `at` to its end: "u20AC", "x80" or a
-// character that stands for itself. There is no value for other escapes.
-std::optional<char16_t> readEscape(std::u16string_view script, std::size_t& at) {
-    const char16_t kind = at + 1 < script.size() ? script[at + 1] : u'\0';
-    if (kind == u'"' || kind == u'\'' || kind == u'\\') {
-        ++at;
-        return kind;
-    }
-    const std::u16string_view code = script.substr(std::min(at + 2, script.size()), kind == u'u'   ? 4
-                                                                                    : kind == u'x' ? 2
-                                                                                                   : 0);
-    const std::string digits(code.begin(), code.end());
-    std::uint16_t unit = 0;
-    const char* const end = std::from_chars(digits.data(), digits.data() + digits.size(), unit, 16).ptr;
-    if (digits.empty() || end != digits.data() + digits.size()) {
-        return std::nullopt;
-    }
-    at += digits.size() + 1;
-    return unit;
-}
-
-// The arguments of a script that is one call of the function: "AF...(1, "EUR", true);" gives 1, EUR and true.
-// The result is empty for all other scripts, when an argument is a variable, and when an argument has an
-// escape that isn't understood.
-std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16string_view function) {
-    constexpr std::u16string_view blanks = u" \t\r\n";
-    script.remove_prefix(std::min(script.find_first_not_of(blanks), script.size()));
-    script = script.substr(0, script.find_last_not_of(u" \t\r\n;") + 1);
-    if (!script.starts_with(function) || !script.ends_with(u')')) {
-        return {};
-    }
-    script = script.substr(function.size(), script.size() - function.size() - 1);
-    std::vector<std::u16string> arguments(1);
-    std::u16string unquoted;
-    char16_t quote = 0;
-    for (std::size_t at = 0; at < script.size(); ++at) {
-        const char16_t c = script[at];
-        if (c == u'\\') {
-            const std::optional<char16_t> character = readEscape(script, at);
-            if (quote == 0 || !character) {
-                return {};
-            }
-            arguments.back() += *character;
-        } else if (c == quote) {
-            quote = 0;
-        } else if (quote != 0) {
-            arguments.back() += c;
-        } else if (c == u'"' || c == u'\'') {
-            quote = c;
-        } else if (c == u'(' || c == u')') {
-            return {};  // the script has more than one call
-        } else if (c == u',') {
-            arguments.emplace_back();
-            unquoted += c;
-        } else if (blanks.find(c) == blanks.npos) {
-            arguments.back() += c;
-            unquoted += c;
-        }
-    }
-    for (const std::u16string_view constant : {u"true", u"false", u"null"}) {
-        for (std::size_t at = 0; (at = unquoted.find(constant, at)) != unquoted.npos;) {
-            unquoted.erase(at, constant.size());
-        }
-    }
-    const bool hasVariable = unquoted.find_first_not_of(u"0123456789,-") != unquoted.npos;
-    return hasVariable ? std::vector<std::u16string>() : arguments;
-}
+constexpr std::size_t numberStyles = 5, commaOnly = 3;
 
 bool hasDecimalComma(std::size_t style) {
-    return style == 2 || style == 3;
+    return style == 2 || style == commaOnly;
 }
-
-constexpr std::size_t numberStyles = 5;
 
 // Writes the number in the style that the script chooses by a number from 0 to 4: 1,234.56 or 1234.56 or
 // 1.234,56 or 1234,56 or 1'234.56
@@ -289,29 +219,6 @@ bool SeenNumber::hasDigitsOf(const Number& other) const {
            (decimals == 0 || number[point] == u'.' || number[point] == u',');
 }
 
-// Whether a script of the form's own multiplies by 100, to write 0.19 as 19 %. Scripts that round to cents
-// also divide by 100.
-bool writesPercentage(std::u16string_view script) {
-    const std::size_t hundred = script.find(u"100");
-    const std::size_t sign = script.substr(0, hundred).find_last_not_of(u' ');
-    return hundred == script.rfind(u"100") && sign != script.npos && script[sign] == u'*';
-}
-
-// Whether a look without a number may show a zero. Order forms leave the zeros of empty lines out, or write a
-// dash for them. Their scripts compare the value with 0.
-bool mayHideZero(std::u16string_view look, std::u16string_view script) {
-    if (look.find_first_not_of(u"- \u2013") != look.npos) {
-        return false;
-    }
-    for (std::size_t at = script.find(u'0'); at != script.npos; at = script.find(u'0', at + 1)) {
-        const std::size_t sign = script.substr(0, at).find_last_not_of(u" \"'");
-        if (sign != script.npos && (script[sign] == u'=' || script[sign] == u'<' || script[sign] == u'>')) {
-            return true;
-        }
-    }
-    return false;
-}
-
 }  // namespace
 
 std::u16string digitsOf(std::u16string_view text) {
@@ -321,17 +228,27 @@ std::u16string digitsOf(std::u16string_view text) {
 }
 
 FormattedText formattedNumber(const std::u16string& value, std::u16string_view script) {
-    const std::optional<NumberFormat> format = readFormat(script);
+    std::optional<NumberFormat> format = readFormat(script);
     const std::optional<Number> number = readNumber(value);
-    if (!number || !format || isAmbiguous(value, *number, hasDecimalComma(format->style)) ||
-        // Some programs store 19 for 19 %, and most viewers show just that until somebody changes the field.
-        (format->isPercentage && number->whole.find_first_not_of(u'0') != number->whole.npos)) {
+    if (!number || !format) {
         return {value, false};
+    }
+    const bool hasComma = value.find(u',') != value.npos, writesComma = hasDecimalComma(format->style);
+    // Some programs store 19 for 19 %, and most viewers show just that until somebody changes the field.
+    const bool mayBePercent = format->isPercentage && number->whole.find_first_not_of(u'0') != value.npos;
+    if (mayBePercent || (mayBeThousands(*number) && hasComma != writesComma)) {
+        return {value, false};
+    }
+    if (hasComma && !writesComma) {
+        format->style = commaOnly;  // people who type "99,50" have to find it again
     }
     const Number shown = format->isPercentage ? inPercent(*number) : *number;
     std::size_t decimals =
         std::max(format->decimals, rounded(shown, cents).decimals.find_last_not_of(u'0') + 1);
     decimals += isHalf(shown, decimals) ? 1 : 0;
+    if (mayBeThousands(*number)) {
+        decimals = std::max(decimals, number->decimals.size());
+    }
     // Some scripts write a negative number in red, and most viewers then leave out the minus.
     const bool mayLackMinus = number->isNegative && (format->negative == u"1" || format->negative == u"Red");
     return {formatted(rounded(shown, decimals), *format), !mayLackMinus};
@@ -346,7 +263,8 @@ bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16st
     }
     const std::optional<SeenNumber> seen = findNumber(text);
     if (!seen) {
-        return number && isZero(*number) && mayHideZero(look, script);
+        return number && isZero(*number) && look.find_first_not_of(u"- \u2013") == look.npos &&
+               mayHideZero(script);
     }
     // Other digits behind the number belong to the value, as in "10-20 EUR", unless the script writes them.
     const std::size_t other = seen->behind.find_first_of(allDigits);

@@ -1,12 +1,11 @@
 #include "forms/shownValue.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <set>
 #include <string>
 
 #include "forms/fewNumbers.h"
+#include "forms/formatScript.h"
 #include "forms/textLayout.h"
 #include "forms/valueFormat.h"
 #include "pdfbase/codecs/filterChain.h"
@@ -45,23 +44,6 @@ bool isSeen(PDFDictionary& widget, PDFDocument& document) {
     const std::vector<float> place = fewNumbers(&widget, "/Rect", &document);
     return place.size() == 4 && place[0] != place[2] && place[1] != place[3] &&
            (integerOf(&widget, "/F", &document).value_or(0) & hidden) == 0;
-}
-
-// Whether the character is written from right to left, as in Arabic and Hebrew.
-bool isFromTheRight(UChar32 character) {
-    const UCharDirection direction = u_charDirection(character);
-    return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-}
-
-// Whether the text has several words, and some of them are written from right to left. Some viewers take the
-// text out of a look and write it anew. Then such words change places.
-bool hasWordsFromTheRight(const UnicodeString& text) {
-    bool isWritten = false, hasBlank = false;
-    for (std::int32_t at = 0; at < text.length(); at = text.moveIndex32(at, 1)) {
-        isWritten |= isFromTheRight(text.char32At(at));
-        hasBlank |= u_isUWhiteSpace(text.char32At(at)) != 0;
-    }
-    return isWritten && hasBlank;
 }
 
 // Whether the font has signs in the places of letters, such as ticks or the bars of a barcode. Another font
@@ -153,8 +135,8 @@ public:
     }
     // The value that a widget has besides its field; null when it has none.
     PDFObject* valueOfWidget() const { return isNamed(widget_) ? nullptr : valueIn(widget_); }
-    // The script that formats the value. The script may be in the actions of a field above the widget, even
-    // when the widget has actions, too.
+    // The script that formats the value. It is empty when no viewer can run it. The script may be in the
+    // actions of a field above the widget, even when the widget has actions, too.
     std::u16string script() const {
         constexpr std::size_t longest = 4096;  // thousands of fields may use the same long script
         for (PDFDictionary* const level : levels()) {
@@ -171,7 +153,9 @@ public:
                                               ? contentOf(*stream, longest).value_or("?")
                                               : "?";  // a script that isn't understood
                 const std::u16string script = PDFString(std::string_view(bytes)).text();
-                return script.substr(std::min(script.find_first_not_of(u" \t\r\n"), script.size()));
+                return isRunnable(script)
+                           ? script.substr(std::min(script.find_first_not_of(u" \t\r\n"), script.size()))
+                           : std::u16string();
             }
         }
         return {};
@@ -298,8 +282,7 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
     PDFObject* const other = type == "/Btn" ? nullptr : field.valueOfWidget();
     const bool hasText = !std::ranges::all_of(shown.texts, &UnicodeString::isEmpty);
     if ((other && textsIn(other) != textsIn(field.value())) ||
-        (shown.outcome == ShownValue::DRAWN && ((hasText && hasSignsForLetters(shown.font, document_)) ||
-                                                std::ranges::any_of(shown.texts, hasWordsFromTheRight)))) {
+        (shown.outcome == ShownValue::DRAWN && hasText && hasSignsForLetters(shown.font, document_))) {
         shown.outcome = ShownValue::UNCERTAIN;
     }
     if (shown.outcome == ShownValue::UNCERTAIN && !isSeen(widget, document_)) {

@@ -139,6 +139,16 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
     }
 }
 
+// Some viewers turn each piece of Arabic text around by itself, so words in several pieces would change
+// places.
+TEST(Drawing, WritesArabicWordsInOnePiece) {
+    const std::string file =
+        signedSeen(formWith("/FT/Tx/V<FEFF 0645062D0645062F 0020 0639064406CC 0020 06640665>").build());
+    EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
+    EXPECT_THAT(shownBy(file).at(0), testing::HasSubstr("\uFEE3\uFEA4\uFEE4\uFEAA \uFECB\uFEE0\uFBFD"));
+    EXPECT_EQ(countOf(file, "/FontFile"), 1);  // the blank has no font of its own
+}
+
 // Numbers get the style and the currency that the field's script asks for, and lose no cents. When viewers
 // may show something else, the form stays as it is, and they still draw the value themselves.
 TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
@@ -157,7 +167,13 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
         {"19", "AFPercent_Format(0, 0)", "19", false},  // perhaps 19 %
         {"0.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "0,23"},
         {"12", "AFNumber_Format(2, 0, 0, 0, \"\\\\xa3\", true);", "£12.00"},
-        {"12.251", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.25"},
+        {"1234.251", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234.25"},
+        {"250.000", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "250.000"},  // perhaps a quarter of a million
+        {"99,50", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "99,50"},
+        {"0,19", "AFPercent_Format(0, 0)", "19%"},
+        {"2500", "AFNumber_Format(2, 0, 0, 0, \"\\\\u24\", true);", "2500"},  // no viewer can run this
+        {"2500", "AFNumber_Format(2, 0, 0, 0, \"\\\\u{24}\", true);", "2500", false},
+        {"2500", "write(\"C:\\\\\\\\user\")", "2500", false},
         {"-0.00", "AFNumber_Format(2, 0, 2, 0, \"\", true);", "0.00"},
         {"12.255", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.255"},  // a half
         {"12,255", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "12,255 €"},
@@ -262,6 +278,11 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"0", hiding, "()", ""},
         {"0", hiding, "(-)", "-"},
         {"0", hiding, "(none)", "0", false},
+        {"0", R"(event.value = \(event.value != 0\) ? own\(event.value\) : '\\u2013';)", "(\226)", "–"},
+        {"0", R"(if \(event.value < 0\) event.target.textColor = color.red;)", "()", "0", false},
+        {"0", R"(var sign = event.value < 0 ? "-" : ""; event.value = sign + own\(event.value\);)", "()", "0",
+         false},
+        {"0", R"(if \(event.value <= 0\) event.value = "-" + own\(event.value\);)", "()", "0", false},
         {"5", hiding, "()", "5", false},
         {"0", own, "()", "0", false},
         {"0", R"(if \(event.value\) event.value += " kg";)", "()", "0", false},
@@ -304,7 +325,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"-1234.5", whole, "($1234)", "-1234.5", false},
         {"1000", weight, "(1,000)", "1.000,000"},  // the look shows one kilogram, not a thousand
         {"0.006", amount, "(6,00)", "0,01"},
-        {"12.346", point, "(12,346.0)", "12.35"},
+        {"12.346", point, "(12,346.0)", "12.346"},
         {"1", point, "(10)", "1.0"},
         {"1250", whole, "($12.50)", "$1,250"},
         {"12", whole, "($.12)", "$12"},
@@ -359,7 +380,9 @@ TEST(Drawing, KeepsTheTextOfLooksInLargeFonts) {
         std::string value, script, look;
         const char* shown;
         bool isCertain = true;
+        std::size_t blanks = 0;  // in the list of characters
     } cases[] = {{"-71.4", own, "-71,40 \x80", "-71,40 €"},
+                 {"-71.4", own, "-71,40 \x80", "-71.4", false, 1 << 20},  // such a long list isn't read
                  {"102.255", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "102,26", "102,26"},
                  {"102.25", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "102", "102,25"},
                  {"12", own, "12\x90\x91", "12kg"},
@@ -367,7 +390,7 @@ TEST(Drawing, KeepsTheTextOfLooksInLargeFonts) {
                  {"12", own, "12 \xA0", "12", false},  // a Hebrew letter
                  {"12", own, "12 \xB0", "12", false},  // a code that the font doesn't explain
                  {"Max", "", "Max", "Max"}};
-    for (const auto& [value, script, look, shown, isCertain] : cases) {
+    for (const auto& [value, script, look, shown, isCertain, blanks] : cases) {
         PdfBuilder pdf =
             formWith("/FT/Tx/V(" + value + ")/AP<</N 30 0 R>>/AA<</F<</S/JavaScript/JS 33 0 R>>>>");
         std::string codes;
@@ -382,7 +405,8 @@ TEST(Drawing, KeepsTheTextOfLooksInLargeFonts) {
                                        "1 begincodespacerange <0000> <FFFF> endcodespacerange "
                                        "1 beginbfrange <0020> <007E> <0020> endbfrange 2 beginbfchar <0080> "
                                        "<20AC> <00A0> <05E9> endbfchar "
-                                       "1 beginbfrange <0090> <0091> [<006B> <0067>] endbfrange");
+                                       "1 beginbfrange <0090> <0091> [<006B> <0067>] endbfrange" +
+                                           std::string(blanks, ' '));
         pdf.objects[33] = streamObject("", script);
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << look;
@@ -397,14 +421,16 @@ TEST(Drawing, ReplacesLooksWhoseFontHasOtherCharacters) {
     const struct {
         const char *font, *value;
         bool stays = false;
-    } cases[] = {{"/Type1/Encoding/WinAnsiEncoding", "M\374ller", true},
-                 {"/Type1/Encoding<</Differences[252/udieresis]>>", "M\374ller", true},
-                 {"/Type1/Encoding<</Differences[24/breve 160/Euro]>>", "\2405", true},
-                 {"/Type1/Encoding/WinAnsiEncoding", "\2405"},
-                 {"/Type1", "Max", true},
-                 {"/Type1", "M\374ller"},
-                 {"/Type1/Encoding/MacRomanEncoding", "M\374ller"},
-                 {"/Type0/Encoding/Identity-H/DescendantFonts[32 0 R]", "Max "}};
+    } cases[] = {
+        {"/Type1/Encoding/WinAnsiEncoding", "M\374ller", true},
+        {"/Type1/Encoding<</Differences[252/udieresis]>>", "M\374ller", true},
+        {"/Type1/Encoding<</Differences[24/breve 160/Euro]>>", "\2405", true},
+        {"/Type1/Encoding/WinAnsiEncoding/FirstChar -9223372036854775808/Widths[500 500]", "Max", true},
+        {"/Type1/Encoding/WinAnsiEncoding", "\2405"},
+        {"/Type1", "Max", true},
+        {"/Type1", "M\374ller"},
+        {"/Type1/Encoding/MacRomanEncoding", "M\374ller"},
+        {"/Type0/Encoding/Identity-H/DescendantFonts[32 0 R]", "Max "}};
     for (const auto& [font, value, stays] : cases) {
         PdfBuilder pdf = formWith("/FT/Tx/V(" + std::string(value) + ")/AP<</N 30 0 R>>");
         pdf.objects[30] =
@@ -724,9 +750,8 @@ TEST(Drawing, PutsValuesWhereViewersPutThem) {
     EXPECT_GT(turned[3] - turned[1], turned[2] - turned[0]);
 }
 
-// Fields aren't drawn anew in five cases: the new signature is invisible, somebody has signed the document
-// already, a value has a character that no font has or several words from right to left, or a widget has
-// another value than its field.
+// Fields aren't drawn anew in four cases: the new signature is invisible, somebody has signed the document
+// already, a value has a character that no font has, or a widget has another value than its field.
 TEST(Drawing, LeavesOthersAlone) {
     const std::string file = formWith("/FT/Tx/V(Max)").build();
     const OpenForm unseen(file);
@@ -737,10 +762,9 @@ TEST(Drawing, LeavesOthersAlone) {
     const std::string twice = signedSeen(once);
     EXPECT_EQ(checkedSignatures(twice), "One: valid\nSignature, whole file: valid");
     const std::string unwritable = signedSeen(formWith("/FT/Tx/V<FEFFDBC4DD23>").build());
-    const std::string arabic = signedSeen(formWith("/FT/Tx/V<FEFF064500200639>").build());
     PdfBuilder twoValues = formWith("/FT/Tx/V(old)/Parent 11 0 R");
     twoValues.objects[11] = "<</T(above)/V(new)/Kids[10 0 R]>>";
-    for (const std::string& other : {once, twice, unwritable, arabic, signedSeen(twoValues.build())}) {
+    for (const std::string& other : {once, twice, unwritable, signedSeen(twoValues.build())}) {
         const OpenForm form(other);
         EXPECT_TRUE(asksForDrawing(*form->getDoc()));
         EXPECT_EQ(other.find("/AP", file.size()) == other.npos, other == once);
