@@ -227,31 +227,35 @@ std::u16string digitsOf(std::u16string_view text) {
     return digits;
 }
 
-FormattedText formattedNumber(const std::u16string& value, std::u16string_view script) {
+FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, bool isShown) {
     std::optional<NumberFormat> format = readFormat(script);
     const std::optional<Number> number = readNumber(value);
     if (!number || !format) {
         return {value, false};
     }
     const bool hasComma = value.find(u',') != value.npos, writesComma = hasDecimalComma(format->style);
+    const bool hasOtherComma = hasComma && !writesComma;
     // Some programs store 19 for 19 %, and most viewers show just that until somebody changes the field.
     const bool mayBePercent = format->isPercentage && number->whole.find_first_not_of(u'0') != value.npos;
-    if (mayBePercent || (mayBeThousands(*number) && hasComma != writesComma)) {
+    if (mayBePercent || (hasOtherComma && isShown) || (hasComma != writesComma && mayBeThousands(*number))) {
         return {value, false};
     }
-    if (hasComma && !writesComma) {
-        format->style = commaOnly;  // people who type "99,50" have to find it again
+    if (hasOtherComma) {
+        // People who type "99,50" have to find it again. With more zeros, it would look like thousands.
+        format->style = commaOnly;
+        format->decimals = 0;
     }
     const Number shown = format->isPercentage ? inPercent(*number) : *number;
-    std::size_t decimals =
-        std::max(format->decimals, rounded(shown, cents).decimals.find_last_not_of(u'0') + 1);
-    decimals += isHalf(shown, decimals) ? 1 : 0;
-    if (mayBeThousands(*number)) {
-        decimals = std::max(decimals, number->decimals.size());
+    constexpr std::size_t mostTyped = 6;  // programs calculate numbers like 0.30000000000000004
+    std::size_t decimals = shown.decimals.size();
+    if (isShown || (decimals > mostTyped && !hasComma)) {
+        decimals = rounded(shown, cents).decimals.find_last_not_of(u'0') + 1;
+        decimals = std::max(decimals, format->decimals);
+        decimals += isHalf(shown, decimals) ? 1 : 0;
     }
     // Some scripts write a negative number in red, and most viewers then leave out the minus.
     const bool mayLackMinus = number->isNegative && (format->negative == u"1" || format->negative == u"Red");
-    return {formatted(rounded(shown, decimals), *format), !mayLackMinus};
+    return {formatted(rounded(shown, std::max(decimals, format->decimals)), *format), !mayLackMinus};
 }
 
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script) {

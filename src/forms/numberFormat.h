@@ -13,9 +13,11 @@ struct FormattedText {
 };
 
 // Returns the text to write for a number when the field has this script. Only calls of AFNumber_Format and
-// AFPercent_Format are understood. The text loses no cents, and no half that viewers may round up or down.
-// For other scripts, and when the value may mean another number, returns the value as it is.
-FormattedText formattedNumber(const std::u16string& value, std::u16string_view script);
+// AFPercent_Format are understood. The text has all decimals that somebody may have typed. When people have
+// seen the number as the script writes it (`isShown`), it is rounded, but loses no cents, and no half that
+// viewers may round up or down. For other scripts, and when the value may mean another number, returns the
+// value as it is.
+FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, bool isShown);
 
 // Whether the text of a look shows the number as the script writes it. Viewers may differ in how they round a
 // half, and in what they write between the digits. A script that isn't understood may write words around the

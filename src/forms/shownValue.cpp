@@ -296,10 +296,9 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const std::u16string script = field.script();
     const Look& look = looks_.at(field.look());
     const bool isRichText = field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
-    auto [text, isCertain] = formattedValue(value, script);
     const bool isReadable = !look.text.empty() || (look.isWhole && !look.hasForm);
-    const bool isFormatted =
-        !text.empty() && !script.empty() && isReadable && showsFormatted(look.text, value, script);
+    const bool isFormatted = !script.empty() && isReadable && showsFormatted(look.text, value, script);
+    auto [text, isCertain] = formattedValue(value, script, isFormatted);
     constexpr std::size_t longest = 100;  // thousands of fields may share a longer look
     if (isFormatted && text == value && look.text.size() <= longest && !isSameText(look.text, text) &&
         !field.has(MULTILINE) && !field.has(COMB_OF_CELLS) &&

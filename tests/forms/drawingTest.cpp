@@ -149,27 +149,29 @@ TEST(Drawing, WritesArabicWordsInOnePiece) {
     EXPECT_EQ(countOf(file, "/FontFile"), 1);  // the blank has no font of its own
 }
 
-// Numbers get the style and the currency that the field's script asks for, and lose no cents. When viewers
-// may show something else, the form stays as it is, and they still draw the value themselves.
+// Numbers get the style and the currency that the field's script asks for, and keep the decimals that people
+// typed. When viewers may show something else, the form stays as it is, and they still draw the value
+// themselves.
 TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
     const struct {
         const char *value, *script, *shown;
         bool isCertain = true;
     } cases[] = {
         {"232324", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "232,324.00"},
-        {"-1234.567", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "-1.234,57 €"},
+        {"-1234.567", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "-1.234,567 €"},
         {"-1999.6", "AFNumber_Format(0,4,\"ParensRed\",null,\"EUR \",true)", "(EUR 1'999.6)"},
         {"1234.56", "AFNumber_Format(0, 2, 0, 0, \" \\\\u20ac\", false);", "1.234,56 €"},
-        {"1999.997", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "2.000"},
+        {"1999.9999999999998", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "2.000"},
         {".5", "AFNumber_Format(1,1,0,0,\"\",true)", "0.5"},
         {"0,125", "AFPercent_Format(1, 3)", "12,5%"},
         {"0.195", "AFPercent_Format(0, 0)", "19.5%"},
-        {"19", "AFPercent_Format(0, 0)", "19", false},  // perhaps 19 %
-        {"0.234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "0,23"},
+        {"19", "AFPercent_Format(0, 0)", "19", false},                     // perhaps 19 %
+        {"4.2567", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "4,2567"},  // a rate of exchange
         {"12", "AFNumber_Format(2, 0, 0, 0, \"\\\\xa3\", true);", "£12.00"},
-        {"1234.251", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234.25"},
+        {"1234.2500000000001", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234.25"},
         {"250.000", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "250.000"},  // perhaps a quarter of a million
-        {"99,50", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "99,50"},
+        {"99,50", "AFNumber_Format(3, 0, 0, 0, \"\", true);", "99,50"},      // "99,500" would be more
+        {"0,32789012", "AFNumber_Format(2, 0, 0, 0, \" \\\\u20ac\", false);", "0,32789012 €"},
         {"0,19", "AFPercent_Format(0, 0)", "19%"},
         {"2500", "AFNumber_Format(2, 0, 0, 0, \"\\\\u24\", true);", "2500"},  // no viewer can run this
         {"2500", "AFNumber_Format(2, 0, 0, 0, \"\\\\u{24}\", true);", "2500", false},
@@ -324,7 +326,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"1234.5", whole, "($1236)", "$1,234.5"},
         {"-1234.5", whole, "($1234)", "-1234.5", false},
         {"1000", weight, "(1,000)", "1.000,000"},  // the look shows one kilogram, not a thousand
-        {"0.006", amount, "(6,00)", "0,01"},
+        {"0.006", amount, "(6,00)", "0,006"},
         {"12.346", point, "(12,346.0)", "12.346"},
         {"1", point, "(10)", "1.0"},
         {"1250", whole, "($12.50)", "$1,250"},
@@ -385,6 +387,7 @@ TEST(Drawing, KeepsTheTextOfLooksInLargeFonts) {
                  {"-71.4", own, "-71,40 \x80", "-71.4", false, 1 << 20},  // such a long list isn't read
                  {"102.255", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "102,26", "102,26"},
                  {"102.25", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "102", "102,25"},
+                 {"47.6045", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "47,60", "47,60"},  // calculated
                  {"12", own, "12\x90\x91", "12kg"},
                  {"12", own, "13 \x80", "12", false},
                  {"12", own, "12 \xA0", "12", false},  // a Hebrew letter
