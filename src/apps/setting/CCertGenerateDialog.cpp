@@ -134,6 +134,9 @@ CCertGenerateDialog::CCertGenerateDialog(const CertificateProposal& proposal, QW
     for (const char* const name : {"commonName", "country", "serial", "days"}) {
         connect(field(name), &QLineEdit::textChanged, this, update);
     }
+    // The layout alone would keep room for one line of each note, whatever the note needs. Then the lists
+    // would be cut where the screen is low, and when the user makes the dialog smaller.
+    setMinimumSize(sizeHint());
 }
 
 QString CCertGenerateDialog::whatIsMissing() const {

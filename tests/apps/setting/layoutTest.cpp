@@ -35,6 +35,11 @@ TEST_P(Layout, NothingIsCutOrOverlaps) {
         EXPECT_EQ(layoutFaults(window), std::vector<std::string>()) << name;
         EXPECT_LE(window.width(), 1280) << name;
         EXPECT_LE(window.height(), 800 - 40) << name;  // a title bar and a panel need room, too
+        const QSize size = window.size();
+        window.resize(0, 0);
+        QApplication::processEvents();
+        EXPECT_EQ(layoutFaults(window), std::vector<std::string>()) << name << ", as small as it gets";
+        window.resize(size);
     });
     EXPECT_EQ(seen, 21);
 }
