@@ -2,6 +2,8 @@
 
 #include <unicode/normalizer2.h>
 
+#include <algorithm>
+
 #include "contents/drawnForm.h"
 #include "contents/shownText.h"
 #include "pdfbase/document/document.h"
@@ -114,14 +116,38 @@ bool TextFonts::haveAll(const icu::UnicodeString& text) {
     return true;
 }
 
+// Some viewers turn each piece of Hebrew or Arabic around by itself. Words would change places if a blank, a
+// number or a name between them had another font.
+std::optional<std::size_t> TextFonts::faceFromTheRight(const icu::UnicodeString& text) {
+    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+        if (isFromTheRight(text.char32At(i))) {
+            return shown(static_cast<char32_t>(text.char32At(i))).face;
+        }
+    }
+    return std::nullopt;
+}
+
+std::vector<int> TextFonts::widthsOf(const icu::UnicodeString& text) {
+    std::vector<int> widths(static_cast<std::size_t>(text.length()));
+    const std::optional<std::size_t> common = faceFromTheRight(text);
+    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+        const Shown& usual = shown(static_cast<char32_t>(text.char32At(i)));
+        Shown other = usual;
+        if (common) {
+            findIn(*common, usual.character, other);
+        }
+        widths[static_cast<std::size_t>(i)] = std::max(usual.width, other.width);
+    }
+    return widths;
+}
+
 std::vector<TextFonts::Run> TextFonts::runs(const icu::UnicodeString& text) {
     std::vector<Run> runs;
+    const std::optional<std::size_t> common = faceFromTheRight(text);
     for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
         Shown next = shown(static_cast<char32_t>(text.char32At(i)));
-        if (next.character == U' ' && !runs.empty() && isFromTheRight(runs.back().text.char32At(0))) {
-            // Some viewers turn each piece of Hebrew or Arabic around by itself. Words would change places if
-            // the blank between them had another font.
-            findIn(runs.back().face, U' ', next);
+        if (common) {
+            findIn(*common, next.character, next);
         }
         if (runs.empty() || runs.back().face != next.face) {
             runs.push_back({next.face, {}});

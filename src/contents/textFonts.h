@@ -5,6 +5,7 @@
 #include <unicode/unistr.h>
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -23,14 +24,17 @@ PDFCONTENT_EXPORT Font* embeddedFont(PDFDocument& document, const char16_t* fami
 // installed fonts that may be embedded, and at last Helvetica. When no font has the character, its plain form
 // is shown, such as "1" for a circled 1. Without a plain form, "?" is shown. A document gets only the fonts
 // in which its text is shown.
+//
+// A text with Hebrew or Arabic letters has one font, as far as this font has its other characters.
 class PDFCONTENT_EXPORT TextFonts {
 public:
     // A weight below 600 becomes the regular weight, because light faces are hard to read in a small field
     // and lack many letters.
     TextFonts(const std::u16string& family, int weight, bool italic = false);
 
-    // The width of the character, in thousandths of the font size.
-    int widthOf(char32_t character) { return shown(character).width; }
+    // The widths of the characters, in thousandths of the font size; 0 for the second half of a character. A
+    // line that has only a part of the text is never wider.
+    std::vector<int> widthsOf(const icu::UnicodeString& text);
     // The width of a text in points, as show() writes it.
     float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);
 
@@ -61,6 +65,7 @@ private:
     Shown find(char32_t character);
     bool findIn(std::size_t face, char32_t character, Shown& found) const;
     void open(const std::u16string& family, int weight);
+    std::optional<std::size_t> faceFromTheRight(const icu::UnicodeString& text);
     std::vector<Run> runs(const icu::UnicodeString& text);
 
     int weight_;

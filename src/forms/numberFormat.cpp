@@ -89,10 +89,10 @@ Number rounded(Number number, std::size_t decimals) {
     return {number.isNegative, all.substr(first, point - first), all.substr(point)};
 }
 
-constexpr std::size_t numberStyles = 5, commaOnly = 3;
+constexpr std::size_t numberStyles = 5;
 
 bool hasDecimalComma(std::size_t style) {
-    return style == 2 || style == commaOnly;
+    return style == 2 || style == 3;
 }
 
 // Writes the number in the style that the script chooses by a number from 0 to 4: 1,234.56 or 1234.56 or
@@ -227,29 +227,38 @@ std::u16string digitsOf(std::u16string_view text) {
     return digits;
 }
 
+bool hasTypedComma(const std::u16string& value, std::u16string_view script) {
+    const std::optional<Number> number = readNumber(value);
+    const std::optional<NumberFormat> format = readFormat(script);
+    return value.find(u',') != value.npos && number && !mayBeThousands(*number) &&
+           (format ? !hasDecimalComma(format->style) : !isRunnable(script));
+}
+
 FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, bool isShown) {
-    std::optional<NumberFormat> format = readFormat(script);
+    const std::optional<NumberFormat> format = readFormat(script);
     const std::optional<Number> number = readNumber(value);
     if (!number || !format) {
         return {value, false};
     }
-    const bool hasComma = value.find(u',') != value.npos, writesComma = hasDecimalComma(format->style);
-    const bool hasOtherComma = hasComma && !writesComma;
-    // Some programs store 19 for 19 %, and most viewers show just that until somebody changes the field.
-    const bool mayBePercent = format->isPercentage && number->whole.find_first_not_of(u'0') != value.npos;
-    if (mayBePercent || (hasOtherComma && isShown) || (hasComma != writesComma && mayBeThousands(*number))) {
+    const bool hasComma = value.find(u',') != value.npos;
+    if (hasComma != hasDecimalComma(format->style) && mayBeThousands(*number)) {
         return {value, false};
     }
-    if (hasOtherComma) {
-        // People who type "99,50" have to find it again. With more zeros, it would look like thousands.
-        format->style = commaOnly;
-        format->decimals = 0;
+    if (hasTypedComma(value, script)) {
+        return {value, !isShown && !format->isPercentage};
+    }
+    // Some programs store 19 for 19 %, and most viewers show just that until somebody changes the field.
+    if (format->isPercentage && number->whole.find_first_not_of(u'0') != value.npos) {
+        return {value, false};
     }
     const Number shown = format->isPercentage ? inPercent(*number) : *number;
-    constexpr std::size_t mostTyped = 6;  // programs calculate numbers like 0.30000000000000004
+    // People type few decimals, and "250.000" may be a quarter of a million. Programs write more zeros, and
+    // calculate numbers like 0.30000000000000004.
+    constexpr std::size_t thousands = 3, mostTyped = 6;
     std::size_t decimals = shown.decimals.size();
-    if (isShown || (decimals > mostTyped && !hasComma)) {
-        decimals = rounded(shown, cents).decimals.find_last_not_of(u'0') + 1;
+    if (isShown || decimals > thousands) {
+        const bool isCalculated = isShown || (decimals > mostTyped && !hasComma);
+        decimals = rounded(shown, isCalculated ? cents : decimals).decimals.find_last_not_of(u'0') + 1;
         decimals = std::max(decimals, format->decimals);
         decimals += isHalf(shown, decimals) ? 1 : 0;
     }

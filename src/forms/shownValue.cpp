@@ -135,8 +135,8 @@ public:
     }
     // The value that a widget has besides its field; null when it has none.
     PDFObject* valueOfWidget() const { return isNamed(widget_) ? nullptr : valueIn(widget_); }
-    // The script that formats the value. It is empty when no viewer can run it. The script may be in the
-    // actions of a field above the widget, even when the widget has actions, too.
+    // The script that formats the value. The script may be in the actions of a field above the widget, even
+    // when the widget has actions, too.
     std::u16string script() const {
         constexpr std::size_t longest = 4096;  // thousands of fields may use the same long script
         for (PDFDictionary* const level : levels()) {
@@ -153,9 +153,7 @@ public:
                                               ? contentOf(*stream, longest).value_or("?")
                                               : "?";  // a script that isn't understood
                 const std::u16string script = PDFString(std::string_view(bytes)).text();
-                return isRunnable(script)
-                           ? script.substr(std::min(script.find_first_not_of(u" \t\r\n"), script.size()))
-                           : std::u16string();
+                return script.substr(std::min(script.find_first_not_of(u" \t\r\n"), script.size()));
             }
         }
         return {};
@@ -293,12 +291,20 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
 
 // Returns the text to write for the value.
 std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
-    const std::u16string script = field.script();
+    std::u16string script = field.script();
+    if (!isRunnable(script)) {
+        script.clear();
+    }
     const Look& look = looks_.at(field.look());
     const bool isRichText = field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
     const bool isReadable = !look.text.empty() || (look.isWhole && !look.hasForm);
     const bool isFormatted = !script.empty() && isReadable && showsFormatted(look.text, value, script);
-    auto [text, isCertain] = formattedValue(value, script, isFormatted);
+    const bool isAsStored =
+        isFormatted && isSameText(look.text, value);  // the script hasn't written the look
+    auto [text, isCertain] = formattedValue(value, script, isFormatted && !isAsStored);
+    if (isCertain && text != value && (isAsStored || (!isFormatted && areTypedWithoutScripts()))) {
+        text = value;  // people haven't seen what the script writes
+    }
     constexpr std::size_t longest = 100;  // thousands of fields may share a longer look
     if (isFormatted && text == value && look.text.size() <= longest && !isSameText(look.text, text) &&
         !field.has(MULTILINE) && !field.has(COMB_OF_CELLS) &&
@@ -322,6 +328,26 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
                     : (isSame && text.empty()) || (isCertain && !mayBePicture) ? ShownValue::DRAWN
                                                                                : ShownValue::UNCERTAIN;
     return text;
+}
+
+// Whether people have typed the numbers of the form where no script ran. Beside "99,50", the script's
+// "12,500" would be read as 12.5.
+bool ValueReader::areTypedWithoutScripts() {
+    if (!areTypedWithoutScripts_) {
+        areTypedWithoutScripts_ = false;
+        visitAnnotations(document_, [&](PDFPage&, PDFObject* element) {
+            auto* const widget = followed<PDFDictionary>(element, &document_);
+            if (widget && showsValue(*widget, document_)) {
+                const Field field(*widget, form_, document_);
+                const std::u16string script = field.script();
+                const std::vector<std::u16string> values =
+                    script.empty() ? std::vector<std::u16string>() : textsIn(field.value());
+                *areTypedWithoutScripts_ = !values.empty() && hasTypedComma(values.front(), script);
+            }
+            return !*areTypedWithoutScripts_;
+        });
+    }
+    return *areTypedWithoutScripts_;
 }
 
 bool ValueReader::readText(const Field& field, ShownValue& shown) {

@@ -69,11 +69,7 @@ std::vector<int> lineBreaks(const UnicodeString& text) {
 }
 
 Paragraph measured(const UnicodeString& text, TextFonts& fonts) {
-    Paragraph paragraph{text, std::vector<int>(static_cast<std::size_t>(text.length())), {}, 0};
-    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
-        paragraph.widths[static_cast<std::size_t>(i)] =
-            fonts.widthOf(static_cast<char32_t>(text.char32At(i)));
-    }
+    Paragraph paragraph{text, fonts.widthsOf(text), {}, 0};
     int begin = 0;
     for (const int end : lineBreaks(text)) {
         int wordEnd = end;

@@ -142,11 +142,11 @@ TEST(Drawing, ShowsTheValuesOfFormsThatAskForIt) {
 // Some viewers turn each piece of Arabic text around by itself, so words in several pieces would change
 // places.
 TEST(Drawing, WritesArabicWordsInOnePiece) {
-    const std::string file =
-        signedSeen(formWith("/FT/Tx/V<FEFF 0645062D0645062F 0020 0639064406CC 0020 06640665>").build());
+    const std::string file = signedSeen(
+        formWith("/FT/Tx/V<FEFF 0645062D0645062F 0020 0639064406CC 0020 00410042 002D 00310032>").build());
     EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
     EXPECT_THAT(shownBy(file).at(0), testing::HasSubstr("\uFEE3\uFEA4\uFEE4\uFEAA \uFECB\uFEE0\uFBFD"));
-    EXPECT_EQ(countOf(file, "/FontFile"), 1);  // the blank has no font of its own
+    EXPECT_EQ(countOf(file, "/FontFile"), 1);  // "AB-12" and the blanks have no font of their own
 }
 
 // Numbers get the style and the currency that the field's script asks for, and keep the decimals that people
@@ -171,8 +171,9 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
         {"1234.2500000000001", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1,234.25"},
         {"250.000", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "250.000"},  // perhaps a quarter of a million
         {"99,50", "AFNumber_Format(3, 0, 0, 0, \"\", true);", "99,50"},      // "99,500" would be more
-        {"0,32789012", "AFNumber_Format(2, 0, 0, 0, \" \\\\u20ac\", false);", "0,32789012 €"},
-        {"0,19", "AFPercent_Format(0, 0)", "19%"},
+        {"0,32789012", "AFNumber_Format(2, 0, 0, 0, \" \\\\u20ac\", false);", "0,32789012"},
+        {"0,5", "AFPercent_Format(0, 0)", "0,5", false},  // perhaps half a percent
+        {"19.990000", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "19.99"},
         {"2500", "AFNumber_Format(2, 0, 0, 0, \"\\\\u24\", true);", "2500"},  // no viewer can run this
         {"2500", "AFNumber_Format(2, 0, 0, 0, \"\\\\u{24}\", true);", "2500", false},
         {"2500", "write(\"C:\\\\\\\\user\")", "2500", false},
@@ -204,6 +205,20 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
         const std::string file = signedSeen(formWith(field).build());
         EXPECT_EQ(shownBy(file), std::vector<std::string>{shown}) << script;
         EXPECT_EQ(asksForDrawing(*OpenForm(file)->getDoc()), !isCertain) << value << ' ' << script;
+    }
+}
+
+// A comma that the script would have replaced tells that no script ran when people filled in the form.
+TEST(Drawing, WritesNumbersAsTheyWereTypedBesideADecimalComma) {
+    const std::string script = R"(/AA<</F<</S/JavaScript/JS(AFNumber_Format\(0, 0, 0, 0, "", true\);)>>>>)";
+    for (const auto& [other, shown] : {std::pair{"99,50", "12500"}, {"99.5", "12,500"}}) {
+        PdfBuilder pdf = formWith("/FT/Tx/V(12500)" + script);
+        pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[10 0 R 11 0 R]>>";
+        pdf.objects[11] = "<</Type/Annot/Subtype/Widget/F 4/T(other)/Rect[20 50 180 70]/FT/Tx/V(" +
+                          std::string(other) + ")" + script + ">>";
+        const std::string file = signedSeen(pdf.build());
+        EXPECT_EQ(shownBy(file), std::vector<std::string>{std::string(shown) + other});
+        EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
     }
 }
 
@@ -387,6 +402,8 @@ TEST(Drawing, KeepsTheTextOfLooksInLargeFonts) {
                  {"-71.4", own, "-71,40 \x80", "-71.4", false, 1 << 20},  // such a long list isn't read
                  {"102.255", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "102,26", "102,26"},
                  {"102.25", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "102", "102,25"},
+                 {"1234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "1234", "1234"},
+                 {"99,50", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "99,50", "99,50"},
                  {"47.6045", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "47,60", "47,60"},  // calculated
                  {"12", own, "12\x90\x91", "12kg"},
                  {"12", own, "13 \x80", "12", false},
