@@ -254,7 +254,7 @@ FormattedText formattedNumber(const std::u16string& value, std::u16string_view s
     const Number shown = format->isPercentage ? inPercent(*number) : *number;
     // People type few decimals, and "250.000" may be a quarter of a million. Programs write more zeros, and
     // calculate numbers like 0.30000000000000004.
-    constexpr std::size_t thousands = 3, mostTyped = 6;
+    constexpr std::size_t thousands = 3, mostTyped = 9;
     std::size_t decimals = shown.decimals.size();
     if (isShown || decimals > thousands) {
         const bool isCalculated = isShown || (decimals > mostTyped && !hasComma);
