@@ -43,8 +43,8 @@ Font* embeddedFont(PDFDocument& document, const char16_t* family, int weight, bo
     return font;
 }
 
-TextFonts::TextFonts(const std::u16string& family, int weight, bool italic)
-    : weight_(weight < bold ? regular : weight), italic_(italic) {
+TextFonts::TextFonts(const std::u16string& family, int weight, bool italic, bool isForFields)
+    : weight_(weight < bold ? regular : weight), italic_(italic), isForFields_(isForFields) {
     if (!family.empty()) {
         open(family, weight_);
     }
@@ -116,10 +116,10 @@ bool TextFonts::haveAll(const icu::UnicodeString& text) {
     return true;
 }
 
-// Some viewers turn each piece of Hebrew or Arabic around by itself. Words would change places if a blank, a
-// number or a name between them had another font.
+// Some viewers take the text out of a field's look, and turn each piece of Hebrew or Arabic around by itself.
+// Words would change places if a blank, a number or a name between them had another font.
 std::optional<std::size_t> TextFonts::faceFromTheRight(const icu::UnicodeString& text) {
-    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
+    for (int i = 0; isForFields_ && i < text.length(); i = text.moveIndex32(i, 1)) {
         if (isFromTheRight(text.char32At(i))) {
             return shown(static_cast<char32_t>(text.char32At(i))).face;
         }

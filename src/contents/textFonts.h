@@ -24,13 +24,12 @@ PDFCONTENT_EXPORT Font* embeddedFont(PDFDocument& document, const char16_t* fami
 // installed fonts that may be embedded, and at last Helvetica. When no font has the character, its plain form
 // is shown, such as "1" for a circled 1. Without a plain form, "?" is shown. A document gets only the fonts
 // in which its text is shown.
-//
-// A text with Hebrew or Arabic letters has one font, as far as this font has its other characters.
 class PDFCONTENT_EXPORT TextFonts {
 public:
     // A weight below 600 becomes the regular weight, because light faces are hard to read in a small field
-    // and lack many letters.
-    TextFonts(const std::u16string& family, int weight, bool italic = false);
+    // and lack many letters. In the fields of a form, a text with Hebrew or Arabic letters has one font, as
+    // far as this font has its other characters.
+    TextFonts(const std::u16string& family, int weight, bool italic = false, bool isForFields = false);
 
     // The widths of the characters, in thousandths of the font size; 0 for the second half of a character. A
     // line that has only a part of the text is never wider.
@@ -69,7 +68,7 @@ private:
     std::vector<Run> runs(const icu::UnicodeString& text);
 
     int weight_;
-    bool italic_;
+    bool italic_, isForFields_;
     std::vector<Face> faces_;
     std::size_t helvetica_ = 0;  // the position of Helvetica in `faces_`, from 1; 0 until it is open
     std::map<char32_t, Shown> shown_;

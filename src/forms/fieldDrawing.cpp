@@ -230,7 +230,10 @@ public:
             known = families_.emplace(font, familyLike(font, document_)).first;
         }
         const Family& family = known->second;
-        return fonts_.try_emplace({family.name, family.weight}, family.name, family.weight).first->second;
+        constexpr bool italic = false, isForFields = true;
+        return fonts_
+            .try_emplace({family.name, family.weight}, family.name, family.weight, italic, isForFields)
+            .first->second;
     }
 
 private:

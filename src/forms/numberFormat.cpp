@@ -227,11 +227,14 @@ std::u16string digitsOf(std::u16string_view text) {
     return digits;
 }
 
-bool hasTypedComma(const std::u16string& value, std::u16string_view script) {
+bool isWithDecimalComma(std::u16string_view value) {
     const std::optional<Number> number = readNumber(value);
+    return value.find(u',') != value.npos && number && !mayBeThousands(*number);
+}
+
+bool writesThousandsComma(std::u16string_view text, std::u16string_view script) {
     const std::optional<NumberFormat> format = readFormat(script);
-    return value.find(u',') != value.npos && number && !mayBeThousands(*number) &&
-           (format ? !hasDecimalComma(format->style) : !isRunnable(script));
+    return format && !hasDecimalComma(format->style) && text.find(u',') != text.npos;
 }
 
 FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, bool isShown) {
@@ -240,12 +243,12 @@ FormattedText formattedNumber(const std::u16string& value, std::u16string_view s
     if (!number || !format) {
         return {value, false};
     }
-    const bool hasComma = value.find(u',') != value.npos;
-    if (hasComma != hasDecimalComma(format->style) && mayBeThousands(*number)) {
+    const bool hasComma = value.find(u',') != value.npos, writesComma = hasDecimalComma(format->style);
+    if (hasComma != writesComma && mayBeThousands(*number)) {
         return {value, false};
     }
-    if (hasTypedComma(value, script)) {
-        return {value, !isShown && !format->isPercentage};
+    if (hasComma && !writesComma) {
+        return {value, !isShown && !format->isPercentage};  // people who type "99,50" have to find it again
     }
     // Some programs store 19 for 19 %, and most viewers show just that until somebody changes the field.
     if (format->isPercentage && number->whole.find_first_not_of(u'0') != value.npos) {

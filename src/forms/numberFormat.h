@@ -12,9 +12,11 @@ struct FormattedText {
     bool isCertain = true;  // false when viewers may show something else, such as another number
 };
 
-// Whether the value is a number with a decimal comma though the script writes points, or can't run. Then
-// people have typed it where no script ran.
-bool hasTypedComma(const std::u16string& value, std::u16string_view script);
+// Whether the value is a number with a comma that can only stand before its decimals, as in "99,50".
+bool isWithDecimalComma(std::u16string_view value);
+
+// Whether this text, which the script writes for a number, has commas between thousands.
+bool writesThousandsComma(std::u16string_view text, std::u16string_view script);
 
 // Returns the text to write for a number when the field has this script. Only calls of AFNumber_Format and
 // AFPercent_Format are understood. The text has all decimals that somebody may have typed. When people have

@@ -299,11 +299,10 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const bool isRichText = field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
     const bool isReadable = !look.text.empty() || (look.isWhole && !look.hasForm);
     const bool isFormatted = !script.empty() && isReadable && showsFormatted(look.text, value, script);
-    const bool isAsStored =
-        isFormatted && isSameText(look.text, value);  // the script hasn't written the look
-    auto [text, isCertain] = formattedValue(value, script, isFormatted && !isAsStored);
-    if (isCertain && text != value && (isAsStored || (!isFormatted && areTypedWithoutScripts()))) {
-        text = value;  // people haven't seen what the script writes
+    const bool isByScript = isFormatted && !isSameText(look.text, value);
+    auto [text, isCertain] = formattedValue(value, script, isByScript);
+    if (!isByScript && writesThousandsComma(text, script) && (isFormatted || hasDecimalCommas())) {
+        text = value;  // people haven't seen the comma
     }
     constexpr std::size_t longest = 100;  // thousands of fields may share a longer look
     if (isFormatted && text == value && look.text.size() <= longest && !isSameText(look.text, text) &&
@@ -330,24 +329,22 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     return text;
 }
 
-// Whether people have typed the numbers of the form where no script ran. Beside "99,50", the script's
-// "12,500" would be read as 12.5.
-bool ValueReader::areTypedWithoutScripts() {
-    if (!areTypedWithoutScripts_) {
-        areTypedWithoutScripts_ = false;
+// Whether people have typed a decimal comma somewhere in the form. Beside "99,50", they would read "12,500"
+// as 12.5.
+bool ValueReader::hasDecimalCommas() {
+    constexpr std::size_t longest = 100;  // longer values aren't numbers
+    if (!hasDecimalCommas_) {
+        hasDecimalCommas_ = false;
         visitAnnotations(document_, [&](PDFPage&, PDFObject* element) {
             auto* const widget = followed<PDFDictionary>(element, &document_);
-            if (widget && showsValue(*widget, document_)) {
-                const Field field(*widget, form_, document_);
-                const std::u16string script = field.script();
-                const std::vector<std::u16string> values =
-                    script.empty() ? std::vector<std::u16string>() : textsIn(field.value());
-                *areTypedWithoutScripts_ = !values.empty() && hasTypedComma(values.front(), script);
-            }
-            return !*areTypedWithoutScripts_;
+            const auto* const value =
+                widget ? objectAs<PDFString>(Field(*widget, form_, document_).value()) : nullptr;
+            hasDecimalCommas_ =
+                value && value->bytes().size() <= longest && isWithDecimalComma(readString(*value));
+            return !*hasDecimalCommas_;
         });
     }
-    return *areTypedWithoutScripts_;
+    return *hasDecimalCommas_;
 }
 
 bool ValueReader::readText(const Field& field, ShownValue& shown) {

@@ -10,8 +10,8 @@
 namespace PDF_Acroform {
 
 // Returns the text to write for a field's value when the field has this script: "1,234.50 EUR" for "1234.5".
-// When the script is empty, this is the value itself. Dates and times stay as they are stored. `isShown` is
-// what showsFormatted() says of the field's look.
+// When the script is empty, this is the value itself. Dates and times stay as they are stored. `isShown`
+// tells whether people have seen the text of the script in the field's look.
 FormattedText formattedValue(const std::u16string& value, std::u16string_view script, bool isShown);
 
 // Whether the text of a look shows the value in the format that the script gives it. For example, "1 Mar

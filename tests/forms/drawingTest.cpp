@@ -208,14 +208,20 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
     }
 }
 
-// A comma that the script would have replaced tells that no script ran when people filled in the form.
-TEST(Drawing, WritesNumbersAsTheyWereTypedBesideADecimalComma) {
-    const std::string script = R"(/AA<</F<</S/JavaScript/JS(AFNumber_Format\(0, 0, 0, 0, "", true\);)>>>>)";
-    for (const auto& [other, shown] : {std::pair{"99,50", "12500"}, {"99.5", "12,500"}}) {
-        PdfBuilder pdf = formWith("/FT/Tx/V(12500)" + script);
+// Who reads "99,50" would take "12,500" for 12.5.
+TEST(Drawing, WritesNoThousandsCommaBesideADecimalComma) {
+    const struct {
+        const char *value, *script, *other, *shown;
+    } cases[] = {{"12500", R"(AFNumber_Format\(0, 0, 0, 0, "$", true\);)", "99,50", "12500"},
+                 {"12500", R"(AFNumber_Format\(0, 0, 0, 0, "$", true\);)", "1,234", "$12,500"},
+                 {"12", R"(AFNumber_Format\(0, 0, 0, 0, "$", true\);)", "99,50", "$12"},
+                 {"0.5", R"(AFPercent_Format\(0, 0\);)", "99,50", "50%"}};
+    for (const auto& [value, script, other, shown] : cases) {
+        PdfBuilder pdf =
+            formWith("/FT/Tx/V(" + std::string(value) + ")/AA<</F<</S/JavaScript/JS(" + script + ")>>>>");
         pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[10 0 R 11 0 R]>>";
         pdf.objects[11] = "<</Type/Annot/Subtype/Widget/F 4/T(other)/Rect[20 50 180 70]/FT/Tx/V(" +
-                          std::string(other) + ")" + script + ">>";
+                          std::string(other) + ")>>";
         const std::string file = signedSeen(pdf.build());
         EXPECT_EQ(shownBy(file), std::vector<std::string>{std::string(shown) + other});
         EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
@@ -402,7 +408,7 @@ TEST(Drawing, KeepsTheTextOfLooksInLargeFonts) {
                  {"-71.4", own, "-71,40 \x80", "-71.4", false, 1 << 20},  // such a long list isn't read
                  {"102.255", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "102,26", "102,26"},
                  {"102.25", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "102", "102,25"},
-                 {"1234", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "1234", "1234"},
+                 {"1234", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1234", "1234"},
                  {"99,50", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "99,50", "99,50"},
                  {"47.6045", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "47,60", "47,60"},  // calculated
                  {"12", own, "12\x90\x91", "12kg"},
