@@ -227,9 +227,9 @@ std::u16string digitsOf(std::u16string_view text) {
     return digits;
 }
 
-bool isWithDecimalComma(std::u16string_view value) {
+bool mayBeInCommaStyle(std::u16string_view value) {
     const std::optional<Number> number = readNumber(value);
-    return value.find(u',') != value.npos && number && !mayBeThousands(*number);
+    return number && (value.find(u',') != value.npos) != mayBeThousands(*number);
 }
 
 bool writesThousandsComma(std::u16string_view text, std::u16string_view script) {

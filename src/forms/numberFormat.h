@@ -12,8 +12,9 @@ struct FormattedText {
     bool isCertain = true;  // false when viewers may show something else, such as another number
 };
 
-// Whether the value is a number with a comma that can only stand before its decimals, as in "99,50".
-bool isWithDecimalComma(std::u16string_view value);
+// Whether the value is a number that may come from somebody who writes a comma before the decimals, such as
+// "99,50" and "250.000".
+bool mayBeInCommaStyle(std::u16string_view value);
 
 // Whether this text, which the script writes for a number, has commas between thousands.
 bool writesThousandsComma(std::u16string_view text, std::u16string_view script);

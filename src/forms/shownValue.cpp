@@ -301,7 +301,7 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const bool isFormatted = !script.empty() && isReadable && showsFormatted(look.text, value, script);
     const bool isByScript = isFormatted && !isSameText(look.text, value);
     auto [text, isCertain] = formattedValue(value, script, isByScript);
-    if (!isByScript && writesThousandsComma(text, script) && (isFormatted || hasDecimalCommas())) {
+    if (!isByScript && writesThousandsComma(text, script) && (isFormatted || mayHaveCommaStyle())) {
         text = value;  // people haven't seen the comma
     }
     constexpr std::size_t longest = 100;  // thousands of fields may share a longer look
@@ -329,22 +329,25 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     return text;
 }
 
-// Whether people have typed a decimal comma somewhere in the form. Beside "99,50", they would read "12,500"
-// as 12.5.
-bool ValueReader::hasDecimalCommas() {
+// Whether people may read a comma between thousands as one before the decimals, because the form has another
+// number in that style. LibreOffice's scripts, some of which can't run, ask for thousands commas in all
+// countries.
+bool ValueReader::mayHaveCommaStyle() {
     constexpr std::size_t longest = 100;  // longer values aren't numbers
-    if (!hasDecimalCommas_) {
-        hasDecimalCommas_ = false;
+    if (!mayHaveCommaStyle_) {
+        mayHaveCommaStyle_ = false;
         visitAnnotations(document_, [&](PDFPage&, PDFObject* element) {
-            auto* const widget = followed<PDFDictionary>(element, &document_);
-            const auto* const value =
-                widget ? objectAs<PDFString>(Field(*widget, form_, document_).value()) : nullptr;
-            hasDecimalCommas_ =
-                value && value->bytes().size() <= longest && isWithDecimalComma(readString(*value));
-            return !*hasDecimalCommas_;
+            if (auto* const widget = followed<PDFDictionary>(element, &document_)) {
+                const Field field(*widget, form_, document_);
+                const auto* const value = objectAs<PDFString>(field.value());
+                const bool isShort = value && value->bytes().size() <= longest;
+                mayHaveCommaStyle_ =
+                    (isShort && mayBeInCommaStyle(readString(*value))) || !isRunnable(field.script());
+            }
+            return !*mayHaveCommaStyle_;
         });
     }
-    return *hasDecimalCommas_;
+    return *mayHaveCommaStyle_;
 }
 
 bool ValueReader::readText(const Field& field, ShownValue& shown) {

@@ -208,22 +208,27 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
     }
 }
 
-// Who reads "99,50" would take "12,500" for 12.5.
-TEST(Drawing, WritesNoThousandsCommaBesideADecimalComma) {
+// Who writes "99,50" or "250.000" would take "12,500" for 12.5.
+TEST(Drawing, WritesNoThousandsCommaWherePeopleMayTakeItForADecimalOne) {
+    const std::string amount = R"(AFNumber_Format\(0, 0, 0, 0, "$", true\);)";
     const struct {
-        const char *value, *script, *other, *shown;
-    } cases[] = {{"12500", R"(AFNumber_Format\(0, 0, 0, 0, "$", true\);)", "99,50", "12500"},
-                 {"12500", R"(AFNumber_Format\(0, 0, 0, 0, "$", true\);)", "1,234", "$12,500"},
-                 {"12", R"(AFNumber_Format\(0, 0, 0, 0, "$", true\);)", "99,50", "$12"},
-                 {"0.5", R"(AFPercent_Format\(0, 0\);)", "99,50", "50%"}};
+        const char* value;
+        std::string script;
+        const char *other, *shown;
+    } cases[] = {{"12500", amount, "/V(99,50)", "1250099,50"},
+                 {"12500", amount, "/V(250.000)", "12500250.000"},
+                 {"12500", amount, R"(/V(7)/AA<</F<</S/JavaScript/JS(write\("\\u7a"\))>>>>)", "125007"},
+                 {"12500", amount, "/V(1,234)", "$12,5001,234"},
+                 {"12", amount, "/V(99,50)", "$1299,50"},
+                 {"0.5", R"(AFPercent_Format\(0, 0\);)", "/V(99,50)", "50%99,50"}};
     for (const auto& [value, script, other, shown] : cases) {
         PdfBuilder pdf =
             formWith("/FT/Tx/V(" + std::string(value) + ")/AA<</F<</S/JavaScript/JS(" + script + ")>>>>");
         pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[10 0 R 11 0 R]>>";
-        pdf.objects[11] = "<</Type/Annot/Subtype/Widget/F 4/T(other)/Rect[20 50 180 70]/FT/Tx/V(" +
-                          std::string(other) + ")>>";
+        pdf.objects[11] =
+            "<</Type/Annot/Subtype/Widget/F 4/T(other)/Rect[20 50 180 70]/FT/Tx" + std::string(other) + ">>";
         const std::string file = signedSeen(pdf.build());
-        EXPECT_EQ(shownBy(file), std::vector<std::string>{std::string(shown) + other});
+        EXPECT_EQ(shownBy(file), std::vector<std::string>{shown});
         EXPECT_FALSE(asksForDrawing(*OpenForm(file)->getDoc()));
     }
 }
