@@ -31,8 +31,8 @@ public:
     // far as this font has its other characters.
     TextFonts(const std::u16string& family, int weight, bool italic = false, bool isForFields = false);
 
-    // The widths of the characters, in thousandths of the font size; 0 for the second half of a character. A
-    // line that has only a part of the text is never wider.
+    // The widths of the characters, in thousandths of the font size; 0 for the second half of a character.
+    // Lines with a part of the text may have other fonts, so the wider one counts.
     std::vector<int> widthsOf(const icu::UnicodeString& text);
     // The width of a text in points, as show() writes it.
     float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);

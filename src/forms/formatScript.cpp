@@ -43,41 +43,75 @@ bool comparesWithZero(std::u16string_view script) {
 }
 
 // Whether the script gives the value a text of dashes, or an empty one, as in `event.value = ""` and
-// `event.value = event.value == 0 ? "-" : ...`. Texts that become part of another one don't count.
+// `event.value = event.value == 0 ? "-" : ...`, perhaps by way of a variable. Texts that become part of
+// another one don't count.
 bool givesDashOrNothing(std::u16string_view script) {
     constexpr std::u16string_view assignment = u"event.value=";
-    std::u16string code(script);
-    std::erase_if(code, u_isUWhiteSpace);
-    const auto has = [&](std::size_t at, std::u16string_view part) {
-        return code.compare(at, part.size(), part) == 0;
-    };
+    constexpr std::size_t mostNames = 8;
+    std::u16string blankless(script);
+    std::erase_if(blankless, u_isUWhiteSpace);
+    const std::u16string_view code = blankless;
+    std::vector<std::u16string_view> names{u"event.value"};  // what the value is, or becomes
+    for (std::size_t at = 0; (at = code.find(assignment, at)) != code.npos && names.size() < mostNames;) {
+        at += assignment.size();
+        const std::size_t end = std::min(code.find_first_of(u";}", at), code.size());
+        if (end > at && std::all_of(code.begin() + at, code.begin() + end, u_isalnum)) {
+            names.push_back(code.substr(at, end - at));
+        }
+    }
     bool isGiven = false;  // whether the value gets what comes next
-    int brackets = 0;      // that have opened since then
-    for (std::size_t at = 0; at < code.size(); ++at) {
-        const char16_t c = code[at];
+    for (std::size_t at = 1; at < code.size(); ++at) {
+        const char16_t c = code[at], before = code[at - 1];
+        const bool isAssigned = c == u'=' && code.substr(at + 1, 1) != u"=" && before != u'=' &&
+                                before != u'!' && before != u'<' && before != u'>';
         if (c == u'"' || c == u'\'') {
             const std::size_t end = std::min(code.find(c, at + 1), code.size() - 1);
-            const std::u16string text = code.substr(at + 1, end - at - 1);
-            const bool isWhole = isGiven && brackets == 0 && !has(end + 1, u"+") && !has(at - 2, u"==") &&
-                                 !has(at - 2, u"!=") &&
-                                 (has(at - 1, u"=") || has(at - 1, u"?") || has(at - 1, u":"));
-            if (isWhole && (text.find_first_not_of(u"-\u2013") == text.npos || text == u"\\u2013")) {
+            const std::u16string_view text = code.substr(at + 1, end - at - 1), behind = code.substr(end + 1);
+            const std::u16string_view front = code.substr(0, at);
+            const bool isWhole = (before == u'=' || before == u'?' || before == u':') &&
+                                 !front.ends_with(u"==") && !front.ends_with(u"!=") &&
+                                 !behind.starts_with(u'+');
+            if (isGiven && isWhole &&
+                (text.find_first_not_of(u"-\u2013") == text.npos || text == u"\\u2013")) {
                 return true;
             }
             at = end;
-        } else if (has(at, assignment) && !has(at, u"event.value==")) {
-            isGiven = true;
-            brackets = 0;
-            at += assignment.size() - 1;
+        } else if (isAssigned) {
+            isGiven =
+                std::ranges::any_of(names, [&](auto name) { return code.substr(0, at).ends_with(name); });
         } else {
             isGiven = isGiven && c != u';' && c != u'{' && c != u'}';
-            brackets += c == u'(' ? 1 : c == u')' ? -1 : 0;
         }
     }
     return false;
 }
 
 }  // namespace
+
+std::u16string withoutComments(std::u16string_view script) {
+    std::u16string code;
+    char16_t quote = 0;
+    for (std::size_t at = 0; at < script.size(); ++at) {
+        const char16_t c = script[at];
+        const std::u16string_view two = quote == 0 ? script.substr(at, 2) : std::u16string_view();
+        if (two == u"//" || two == u"/*") {
+            const std::size_t end =
+                two == u"//" ? script.find_first_of(u"\r\n", at) : script.find(u"*/", at + 2);
+            at = end == script.npos ? script.size() : two == u"//" ? end : end + 1;
+            code += u' ';
+            continue;
+        }
+        code += c;
+        if (c == u'\\' && at + 1 < script.size()) {
+            code += script[++at];
+        } else if (c == quote) {
+            quote = 0;
+        } else if (quote == 0 && (c == u'"' || c == u'\'')) {
+            quote = c;
+        }
+    }
+    return code;
+}
 
 bool isRunnable(std::u16string_view script) {
     for (std::size_t at = script.find(u'\\'); at != script.npos; at = script.find(u'\\', at + 2)) {

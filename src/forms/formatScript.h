@@ -10,6 +10,9 @@
 
 namespace PDF_Acroform {
 
+// The script without its comments. All functions below expect such a script.
+std::u16string withoutComments(std::u16string_view script);
+
 // Whether viewers can run the script. LibreOffice writes "\u24" in place of "\u0024" for a currency, which is
 // no JavaScript, so all viewers show the value as it is.
 bool isRunnable(std::u16string_view script);
@@ -24,8 +27,8 @@ std::vector<std::u16string> argumentsOf(std::u16string_view script, std::u16stri
 bool writesPercentage(std::u16string_view script);
 
 // Whether a script of the form's own may show nothing or a dash for a zero, as order forms do in empty lines.
-// Such a script compares with 0, and gives the value a text without letters and digits. Other scripts compare
-// with 0 only to write negative numbers in red.
+// Such a script compares with 0, and gives the value an empty text or a dash. Other scripts compare with 0
+// only to write negative numbers in red.
 bool mayHideZero(std::u16string_view script);
 
 }  // namespace PDF_Acroform

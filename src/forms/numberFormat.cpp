@@ -227,18 +227,25 @@ std::u16string digitsOf(std::u16string_view text) {
     return digits;
 }
 
-bool mayBeInCommaStyle(std::u16string_view value) {
-    const std::optional<Number> number = readNumber(value);
-    return number && (value.find(u',') != value.npos) != mayBeThousands(*number);
+bool writesDecimalComma(std::u16string_view script) {
+    const std::optional<NumberFormat> format = readFormat(script);
+    return format && hasDecimalComma(format->style);
 }
 
-bool writesThousandsComma(std::u16string_view text, std::u16string_view script) {
-    const std::optional<NumberFormat> format = readFormat(script);
-    return format && !hasDecimalComma(format->style) && text.find(u',') != text.npos;
+bool mayHaveDecimalComma(std::u16string_view text) {
+    for (std::size_t at = text.find_first_of(u".,"); at != text.npos;
+         at = text.find_first_of(u".,", at + 1)) {
+        const std::size_t end = std::min(text.find_first_not_of(allDigits, at + 1), text.size());
+        const bool isThousands = end - at == 4;
+        if (at > 0 && isDigit(text[at - 1]) && end > at + 1 && (text[at] == u'.') == isThousands) {
+            return true;
+        }
+    }
+    return false;
 }
 
-FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, bool isShown) {
-    const std::optional<NumberFormat> format = readFormat(script);
+FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, NumberStyle wanted) {
+    std::optional<NumberFormat> format = readFormat(script);
     const std::optional<Number> number = readNumber(value);
     if (!number || !format) {
         return {value, false};
@@ -248,26 +255,33 @@ FormattedText formattedNumber(const std::u16string& value, std::u16string_view s
         return {value, false};
     }
     if (hasComma && !writesComma) {
-        return {value, !isShown && !format->isPercentage};  // people who type "99,50" have to find it again
+        // People who type "99,50" have to find it again.
+        return {value, wanted != NumberStyle::ROUNDED && !format->isPercentage};
     }
     // Some programs store 19 for 19 %, and most viewers show just that until somebody changes the field.
-    if (format->isPercentage && number->whole.find_first_not_of(u'0') != value.npos) {
+    if (format->isPercentage && number->whole.find_first_not_of(u'0') != number->whole.npos) {
         return {value, false};
     }
+    if (wanted == NumberStyle::PLAIN && !writesComma) {
+        constexpr std::size_t american = 0, withoutThousands = 1, thousands = 3;
+        format->style = format->style == american ? withoutThousands : format->style;
+        format->decimals = format->decimals == thousands ? 0 : format->decimals;
+    }
     const Number shown = format->isPercentage ? inPercent(*number) : *number;
-    // People type few decimals, and "250.000" may be a quarter of a million. Programs write more zeros, and
-    // calculate numbers like 0.30000000000000004.
-    constexpr std::size_t thousands = 3, mostTyped = 9;
-    std::size_t decimals = shown.decimals.size();
-    if (isShown || decimals > thousands) {
-        const bool isCalculated = isShown || (decimals > mostTyped && !hasComma);
-        decimals = rounded(shown, isCalculated ? cents : decimals).decimals.find_last_not_of(u'0') + 1;
+    std::size_t decimals = std::max(shown.decimals.size(), format->decimals);
+    // "250.000" may be a quarter of a million.
+    if (wanted == NumberStyle::ROUNDED || !mayBeThousands(*number)) {
+        // Programs calculate numbers like 0.30000000000000004 and 5.6e-14. People type fewer decimals.
+        constexpr std::size_t mostTyped = 9;
+        const bool isCalculated = (decimals > mostTyped && !hasComma) || value.find(u'e') != value.npos;
+        const bool isRounded = wanted == NumberStyle::ROUNDED || isCalculated;
+        decimals = rounded(shown, isRounded ? cents : decimals).decimals.find_last_not_of(u'0') + 1;
         decimals = std::max(decimals, format->decimals);
         decimals += isHalf(shown, decimals) ? 1 : 0;
     }
     // Some scripts write a negative number in red, and most viewers then leave out the minus.
     const bool mayLackMinus = number->isNegative && (format->negative == u"1" || format->negative == u"Red");
-    return {formatted(rounded(shown, std::max(decimals, format->decimals)), *format), !mayLackMinus};
+    return {formatted(rounded(shown, decimals), *format), !mayLackMinus};
 }
 
 bool showsNumber(std::u16string_view look, std::u16string_view value, std::u16string_view script) {

@@ -12,19 +12,24 @@ struct FormattedText {
     bool isCertain = true;  // false when viewers may show something else, such as another number
 };
 
-// Whether the value is a number that may come from somebody who writes a comma before the decimals, such as
-// "99,50" and "250.000".
-bool mayBeInCommaStyle(std::u16string_view value);
-
-// Whether this text, which the script writes for a number, has commas between thousands.
-bool writesThousandsComma(std::u16string_view text, std::u16string_view script);
+enum class NumberStyle {
+    FULL,     // as the script writes it, but with all decimals that somebody may have typed
+    ROUNDED,  // as the script writes it, but with its cents, and with a half that viewers may round up or
+              // down
+    PLAIN     // like FULL, but without what people may take for thousands: "12500" for "12,500"
+};
 
 // Returns the text to write for a number when the field has this script. Only calls of AFNumber_Format and
-// AFPercent_Format are understood. The text has all decimals that somebody may have typed. When people have
-// seen the number as the script writes it (`isShown`), it is rounded, but loses no cents, and no half that
-// viewers may round up or down. For other scripts, and when the value may mean another number, returns the
+// AFPercent_Format are understood. For other scripts, and when the value may mean another number, returns the
 // value as it is.
-FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, bool isShown);
+FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, NumberStyle wanted);
+
+// Whether the script writes a comma before the decimals.
+bool writesDecimalComma(std::u16string_view script);
+
+// Whether the text has a number in which the comma may stand before the decimals, and points between
+// thousands, such as "99,50 EUR" and "250.000".
+bool mayHaveDecimalComma(std::u16string_view text);
 
 // Whether the text of a look shows the number as the script writes it. Viewers may differ in how they round a
 // half, and in what they write between the digits. A script that isn't understood may write words around the

@@ -152,7 +152,7 @@ public:
                                           : stream && stream->bytes().size() <= longest
                                               ? contentOf(*stream, longest).value_or("?")
                                               : "?";  // a script that isn't understood
-                const std::u16string script = PDFString(std::string_view(bytes)).text();
+                const std::u16string script = withoutComments(PDFString(std::string_view(bytes)).text());
                 return script.substr(std::min(script.find_first_not_of(u" \t\r\n"), script.size()));
             }
         }
@@ -300,10 +300,11 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const bool isReadable = !look.text.empty() || (look.isWhole && !look.hasForm);
     const bool isFormatted = !script.empty() && isReadable && showsFormatted(look.text, value, script);
     const bool isByScript = isFormatted && !isSameText(look.text, value);
-    auto [text, isCertain] = formattedValue(value, script, isByScript);
-    if (!isByScript && writesThousandsComma(text, script) && (isFormatted || mayHaveCommaStyle())) {
-        text = value;  // people haven't seen the comma
-    }
+    const NumberStyle style = isByScript ? NumberStyle::ROUNDED
+                              : !script.empty() && (isFormatted || mayHaveDecimalCommas())
+                                  ? NumberStyle::PLAIN
+                                  : NumberStyle::FULL;
+    auto [text, isCertain] = formattedValue(value, script, style);
     constexpr std::size_t longest = 100;  // thousands of fields may share a longer look
     if (isFormatted && text == value && look.text.size() <= longest && !isSameText(look.text, text) &&
         !field.has(MULTILINE) && !field.has(COMB_OF_CELLS) &&
@@ -329,25 +330,25 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     return text;
 }
 
-// Whether people may read a comma between thousands as one before the decimals, because the form has another
-// number in that style. LibreOffice's scripts, some of which can't run, ask for thousands commas in all
-// countries.
-bool ValueReader::mayHaveCommaStyle() {
-    constexpr std::size_t longest = 100;  // longer values aren't numbers
-    if (!mayHaveCommaStyle_) {
-        mayHaveCommaStyle_ = false;
+// Whether people may take a comma between thousands for one before the decimals, because the form has such
+// commas. LibreOffice's scripts, some of which can't run, ask for thousands commas in all countries.
+bool ValueReader::mayHaveDecimalCommas() {
+    constexpr std::size_t longest = 100;  // of the values that are looked at
+    if (!mayHaveDecimalCommas_) {
+        mayHaveDecimalCommas_ = false;
         visitAnnotations(document_, [&](PDFPage&, PDFObject* element) {
             if (auto* const widget = followed<PDFDictionary>(element, &document_)) {
                 const Field field(*widget, form_, document_);
                 const auto* const value = objectAs<PDFString>(field.value());
-                const bool isShort = value && value->bytes().size() <= longest;
-                mayHaveCommaStyle_ =
-                    (isShort && mayBeInCommaStyle(readString(*value))) || !isRunnable(field.script());
+                const std::u16string script = field.script();
+                mayHaveDecimalCommas_ =
+                    !isRunnable(script) || writesDecimalComma(script) ||
+                    (value && value->bytes().size() <= longest && mayHaveDecimalComma(readString(*value)));
             }
-            return !*mayHaveCommaStyle_;
+            return !*mayHaveDecimalCommas_;
         });
     }
-    return *mayHaveCommaStyle_;
+    return *mayHaveDecimalCommas_;
 }
 
 bool ValueReader::readText(const Field& field, ShownValue& shown) {

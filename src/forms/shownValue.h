@@ -66,7 +66,7 @@ private:
     class Field;
 
     std::u16string format(const Field& field, const std::u16string& value, ShownValue& shown);
-    bool mayHaveCommaStyle();
+    bool mayHaveDecimalCommas();
     bool readText(const Field& field, ShownValue& shown);
     bool readChoice(const Field& field, ShownValue& shown);
     bool readButton(const Field& field, ShownValue& shown);
@@ -86,7 +86,7 @@ private:
     LookReader looks_;
     // The states of the buttons that are chosen, for each full name of a field. Read when first needed.
     std::optional<std::map<std::string, std::set<std::string>>> chosenStates_;
-    std::optional<bool> mayHaveCommaStyle_;  // read when first needed
+    std::optional<bool> mayHaveDecimalCommas_;  // read when first needed
     // How many bytes of texts may still be read and unpacked. Thousands of fields may name one text that
     // isn't shown, or one small stream that unpacks to much data.
     std::int64_t textBytesLeft_ = std::int64_t{1} << 25;

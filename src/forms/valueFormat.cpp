@@ -137,13 +137,13 @@ FormattedText specialText(std::u16string_view value, std::u16string_view script)
 
 }  // namespace
 
-FormattedText formattedValue(const std::u16string& value, std::u16string_view script, bool isShown) {
+FormattedText formattedValue(const std::u16string& value, std::u16string_view script, NumberStyle wanted) {
     constexpr std::u16string_view known = u"AF";  // what all functions begin with that viewers have
     if (script.empty() || isDateFormat(script) || (value.empty() && script.starts_with(known))) {
         return {value};
     }
     return script.starts_with(specialFormat) ? specialText(value, script)
-                                             : formattedNumber(value, script, isShown);
+                                             : formattedNumber(value, script, wanted);
 }
 
 bool isSameText(std::u16string_view one, std::u16string_view other) {

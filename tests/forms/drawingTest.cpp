@@ -173,10 +173,13 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
         {"99,50", "AFNumber_Format(3, 0, 0, 0, \"\", true);", "99,50"},      // "99,500" would be more
         {"0,32789012", "AFNumber_Format(2, 0, 0, 0, \" \\\\u20ac\", false);", "0,32789012"},
         {"0,5", "AFPercent_Format(0, 0)", "0,5", false},  // perhaps half a percent
+        {"12.0", "AFNumber_Format(0, 0, 0, 0, \"\", true);", "12"},
+        {"5e-7", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "0.00"},
         {"19.990000", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "19.99"},
         {"2500", "AFNumber_Format(2, 0, 0, 0, \"\\\\u24\", true);", "2500"},  // no viewer can run this
         {"2500", "AFNumber_Format(2, 0, 0, 0, \"\\\\u{24}\", true);", "2500", false},
         {"2500", "write(\"C:\\\\\\\\user\")", "2500", false},
+        {"2500", "/* C:\\\\user */ AFNumber_Format(2, 0, 0, 0, \"\", true); // amount", "2,500.00"},
         {"-0.00", "AFNumber_Format(2, 0, 2, 0, \"\", true);", "0.00"},
         {"12.255", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "12.255"},  // a half
         {"12,255", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "12,255 €"},
@@ -215,9 +218,11 @@ TEST(Drawing, WritesNoThousandsCommaWherePeopleMayTakeItForADecimalOne) {
         const char* value;
         std::string script;
         const char *other, *shown;
-    } cases[] = {{"12500", amount, "/V(99,50)", "1250099,50"},
-                 {"12500", amount, "/V(250.000)", "12500250.000"},
-                 {"12500", amount, R"(/V(7)/AA<</F<</S/JavaScript/JS(write\("\\u7a"\))>>>>)", "125007"},
+    } cases[] = {{"12500", amount, "/V(99,50)", "$1250099,50"},
+                 {"12500", amount, "/V(250.000)", "$12500250.000"},
+                 {"12500", amount, "/V(1.234,56 EUR)", "$125001.234,56 EUR"},
+                 {"12", R"(AFNumber_Format\(3, 0, 0, 0, "", true\);)", "/V(99,50)", "1299,50"},
+                 {"12500", amount, R"(/V(7)/AA<</F<</S/JavaScript/JS(write\("\\u7a"\))>>>>)", "$125007"},
                  {"12500", amount, "/V(1,234)", "$12,5001,234"},
                  {"12", amount, "/V(99,50)", "$1299,50"},
                  {"0.5", R"(AFPercent_Format\(0, 0\);)", "/V(99,50)", "50%99,50"}};
@@ -307,6 +312,9 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"0", hiding, "(-)", "-"},
         {"0", hiding, "(none)", "0", false},
         {"0", R"(event.value = \(event.value != 0\) ? own\(event.value\) : '\\u2013';)", "(\226)", "–"},
+        {"0", R"(event.value = \(event.value == 0 ? "" : own\(event.value\)\);)", "()", ""},
+        {"0", R"(var v = Number\(event.value\); if \(v == 0\) v = ""; event.value = v;)", "()", ""},
+        {"0", "// Don't show zeros\nif \\(event.value == 0\\) event.value = '';", "()", ""},
         {"0", R"(if \(event.value < 0\) event.target.textColor = color.red;)", "()", "0", false},
         {"0", R"(var sign = event.value < 0 ? "-" : ""; event.value = sign + own\(event.value\);)", "()", "0",
          false},
@@ -413,7 +421,7 @@ TEST(Drawing, KeepsTheTextOfLooksInLargeFonts) {
                  {"-71.4", own, "-71,40 \x80", "-71.4", false, 1 << 20},  // such a long list isn't read
                  {"102.255", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "102,26", "102,26"},
                  {"102.25", "AFNumber_Format(0, 2, 0, 0, \"\", true);", "102", "102,25"},
-                 {"1234", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1234", "1234"},
+                 {"1234", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "1234", "1234.00"},
                  {"99,50", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "99,50", "99,50"},
                  {"47.6045", "AFNumber_Format(2, 2, 0, 0, \"\", true);", "47,60", "47,60"},  // calculated
                  {"12", own, "12\x90\x91", "12kg"},
