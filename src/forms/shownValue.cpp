@@ -291,10 +291,7 @@ std::optional<ShownValue> ValueReader::read(PDFDictionary& widget) {
 
 // Returns the text to write for the value.
 std::u16string ValueReader::format(const Field& field, const std::u16string& value, ShownValue& shown) {
-    std::u16string script = field.script();
-    if (!isRunnable(script)) {
-        script.clear();
-    }
+    const std::u16string script = field.script();
     const Look& look = looks_.at(field.look());
     const bool isRichText = field.get<PDFString>("/RV") || field.get<PDFStream>("/RV");
     const bool isReadable = !look.text.empty() || (look.isWhole && !look.hasForm);
@@ -304,7 +301,7 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
                               : !script.empty() && (isFormatted || mayHaveDecimalCommas())
                                   ? NumberStyle::PLAIN
                                   : NumberStyle::FULL;
-    auto [text, isCertain] = formattedValue(value, script, style);
+    auto [text, isCertain] = formattedValue(value, isRunnable(script) ? script : std::u16string(), style);
     constexpr std::size_t longest = 100;  // thousands of fields may share a longer look
     if (isFormatted && text == value && look.text.size() <= longest && !isSameText(look.text, text) &&
         !field.has(MULTILINE) && !field.has(COMB_OF_CELLS) &&

@@ -315,6 +315,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"0", R"(event.value = \(event.value == 0 ? "" : own\(event.value\)\);)", "()", ""},
         {"0", R"(var v = Number\(event.value\); if \(v == 0\) v = ""; event.value = v;)", "()", ""},
         {"0", "// Don't show zeros\nif \\(event.value == 0\\) event.value = '';", "()", ""},
+        {"2500", R"(AFNumber_Format\(2, 0, 0, 0, "\\u24", true\);)", "($2,500.00)", "$2,500.00"},
         {"0", R"(if \(event.value < 0\) event.target.textColor = color.red;)", "()", "0", false},
         {"0", R"(var sign = event.value < 0 ? "-" : ""; event.value = sign + own\(event.value\);)", "()", "0",
          false},
