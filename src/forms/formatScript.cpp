@@ -54,9 +54,12 @@ bool givesDashOrNothing(std::u16string_view script) {
     std::vector<std::u16string_view> names{u"event.value"};  // what the value is, or becomes
     for (std::size_t at = 0; (at = code.find(assignment, at)) != code.npos && names.size() < mostNames;) {
         at += assignment.size();
-        const std::size_t end = std::min(code.find_first_of(u";}", at), code.size());
-        if (end > at && std::all_of(code.begin() + at, code.begin() + end, u_isalnum)) {
-            names.push_back(code.substr(at, end - at));
+        const std::size_t begin = at;
+        while (at < code.size() && u_isalnum(code[at])) {
+            ++at;
+        }
+        if (at > begin && (at == code.size() || code[at] == u';' || code[at] == u'}')) {
+            names.push_back(code.substr(begin, at - begin));
         }
     }
     bool isGiven = false;  // whether the value gets what comes next
