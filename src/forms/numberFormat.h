@@ -14,8 +14,7 @@ struct FormattedText {
 
 enum class NumberStyle {
     FULL,     // as the script writes it, but with all decimals that somebody may have typed
-    ROUNDED,  // as the script writes it, but with its cents, and with a half that viewers may round up or
-              // down
+    ROUNDED,  // as the script writes it, but with all cents and halves
     PLAIN     // like FULL, but without what people may take for thousands: "12500" for "12,500"
 };
 

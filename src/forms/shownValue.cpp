@@ -152,7 +152,10 @@ public:
                                           : stream && stream->bytes().size() <= longest
                                               ? contentOf(*stream, longest).value_or("?")
                                               : "?";  // a script that isn't understood
-                const std::u16string script = withoutComments(PDFString(std::string_view(bytes)).text());
+                std::u16string script = withoutComments(PDFString(std::string_view(bytes)).text());
+                if (bytes.size() == longest) {
+                    script += u'?';  // the rest isn't read, so nobody may take this for the whole script
+                }
                 return script.substr(std::min(script.find_first_not_of(u" \t\r\n"), script.size()));
             }
         }
@@ -297,10 +300,10 @@ std::u16string ValueReader::format(const Field& field, const std::u16string& val
     const bool isReadable = !look.text.empty() || (look.isWhole && !look.hasForm);
     const bool isFormatted = !script.empty() && isReadable && showsFormatted(look.text, value, script);
     const bool isByScript = isFormatted && !isSameText(look.text, value);
-    const NumberStyle style = isByScript ? NumberStyle::ROUNDED
-                              : !script.empty() && (isFormatted || mayHaveDecimalCommas())
-                                  ? NumberStyle::PLAIN
-                                  : NumberStyle::FULL;
+    NumberStyle style = isByScript ? NumberStyle::ROUNDED : NumberStyle::FULL;
+    if (!script.empty() && !isByScript && (isFormatted || mayHaveDecimalCommas())) {
+        style = NumberStyle::PLAIN;  // people haven't seen thousands commas, or may take them for others
+    }
     auto [text, isCertain] = formattedValue(value, isRunnable(script) ? script : std::u16string(), style);
     constexpr std::size_t longest = 100;  // thousands of fields may share a longer look
     if (isFormatted && text == value && look.text.size() <= longest && !isSameText(look.text, text) &&

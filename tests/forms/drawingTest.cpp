@@ -153,10 +153,11 @@ TEST(Drawing, WritesArabicWordsInOnePiece) {
 // typed. When viewers may show something else, the form stays as it is, and they still draw the value
 // themselves.
 TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
-    const struct {
+    struct Case {
         const char *value, *script, *shown;
         bool isCertain = true;
-    } cases[] = {
+    };
+    std::vector<Case> cases = {
         {"232324", "AFNumber_Format(2, 0, 0, 0, \"\", true);", "232,324.00"},
         {"-1234.567", "AFNumber_Format(2, 2, 0, 0, \" \\\\u20ac\", false);", "-1.234,567 €"},
         {"-1999.6", "AFNumber_Format(0,4,\"ParensRed\",null,\"EUR \",true)", "(EUR 1'999.6)"},
@@ -198,6 +199,9 @@ TEST(Drawing, WritesNumbersAsTheFormDoesWhenThatIsCertain) {
         {"2026-12-29", "AFDate_FormatEx(\"dd.mm.yyyy\");", "2026-12-29"},
         {"", "AFNumber_Format(2, 0, 0, 0, \"\", true);", ""},
     };
+    const std::string longer =
+        "AFNumber_Format(2, 0, 0, 0, \"\", true); //" + std::string(5000, '-') + "\\n more();";
+    cases.push_back({"2500", longer.c_str(), "2500", false});
     for (const auto& [value, script, shown, isCertain] : cases) {
         std::string escaped;
         for (const char c : std::string(script)) {
