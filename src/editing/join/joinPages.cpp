@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdfbase/copy/stoppedForms.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/page/page.h"
 
@@ -11,9 +12,10 @@ using PDF_Base::Failure;
 using PDF_Base::OpenedDocument;
 using PDF_Base::OutputRequest;
 
-void joinPages(std::span<const std::shared_ptr<OpenedDocument>> inputs,
-               std::span<const SelectedPage> selection, JoinedBookmarks bookmarks,
-               const OutputRequest& request, std::ostream& output) {
+std::set<const PDF_Base::PDFDocument*> joinPages(std::span<const std::shared_ptr<OpenedDocument>> inputs,
+                                                 std::span<const SelectedPage> selection,
+                                                 JoinedBookmarks bookmarks, const OutputRequest& request,
+                                                 std::ostream& output) {
     PDF_Base::PDFDocument joined;
     joined.setWriteOutlineType(static_cast<int>(bookmarks));
     for (const SelectedPage& item : selection) {
@@ -32,6 +34,7 @@ void joinPages(std::span<const std::shared_ptr<OpenedDocument>> inputs,
         }
     }
     joined.save(output, complete);
+    return stoppedForms(joined);
 }
 
 }  // namespace PLEXO_MERGE

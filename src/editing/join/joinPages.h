@@ -4,6 +4,7 @@
 
 #include <iosfwd>
 #include <memory>
+#include <set>
 #include <span>
 
 #include "editing/join/plexaMerge.h"
@@ -18,8 +19,10 @@ enum class JoinedBookmarks { ALL = 0, TO_JOINED_PAGES = 1, NONE = 2 };
 // Writes one new document with the selected pages of the inputs. The comment on CPlexaMerge tells what else
 // is copied. An input that didn't open is null. The caller has checked that every selected page exists.
 // Failures are exceptions. When an input can't be read, the exception is a Failure of the kind READING.
-PDFJOIN_EXPORT void joinPages(std::span<const std::shared_ptr<PDF_Base::OpenedDocument>> inputs,
-                              std::span<const SelectedPage> selection, JoinedBookmarks bookmarks,
-                              const PDF_Base::OutputRequest& request, std::ostream& output);
+// Returns the inputs whose forms calculate, but don't do so in the new document; see stoppedForms().
+PDFJOIN_EXPORT std::set<const PDF_Base::PDFDocument*> joinPages(
+    std::span<const std::shared_ptr<PDF_Base::OpenedDocument>> inputs,
+    std::span<const SelectedPage> selection, JoinedBookmarks bookmarks,
+    const PDF_Base::OutputRequest& request, std::ostream& output);
 
 }  // namespace PLEXO_MERGE

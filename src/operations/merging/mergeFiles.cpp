@@ -99,7 +99,10 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) {
     const PDF_Base::OutputRequest request = requestFor(settings, documents.front()->document());
     withFailures(failures::join, [&] {
         try {
-            PLEXO_MERGE::joinPages(documents, selection, bookmarks, request, result);
+            const auto stopped = PLEXO_MERGE::joinPages(documents, selection, bookmarks, request, result);
+            for (Input& input : inputs) {
+                input.hasStopped = stopped.contains(&input.document->document());
+            }
         } catch (const Failure& failure) {
             if (failure.kind() == Failure::READING) {
                 throwAsToolException(failures::checkInput);
@@ -110,10 +113,15 @@ void MergeState::merge(std::ostream& result, const QmFileInfo& settings) {
 }
 
 std::string MergeState::warning() const {
+    const std::string stopped =
+        "The form no longer calculates, because some of its fields are left out, or another input has fields "
+        "or "
+        "scripts with the same names.";
     std::string text;
     for (std::size_t index = 0; index < inputs.size(); ++index) {
         const Input& input = inputs[index];
-        for (const std::string& lack : {input.document->warning(), input.drawingWarning}) {
+        for (const std::string& lack :
+             {input.document->warning(), input.drawingWarning, input.hasStopped ? stopped : std::string()}) {
             if (!lack.empty()) {
                 text += (text.empty() ? "Input " : " Input ") + std::to_string(index + 1) + ": " + lack;
             }

@@ -22,6 +22,7 @@ struct MergeState {
         // draw all fields anew, they would draw these fields, too, and could show other amounts.
         bool keepsLooks;
         std::string drawingWarning;  // tells which values look otherwise than before; usually empty
+        bool hasStopped = false;     // whether its form calculates, but not in the merged document
     };
     std::vector<Input> inputs;
     // The pages to merge: one element for each call of append() or appendMore().

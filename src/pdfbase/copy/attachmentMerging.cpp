@@ -86,7 +86,7 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
         for (const NamedValue& file : readNameTree(holder, "/EmbeddedFiles")) {
             const PDFString name{std::string_view(file.name)};
             const auto free = numbered(name, names.numberFor(name.text()));
-            attachments.named.emplace(free->bytes(), Attachments::File{&holder, file.value});
+            attachments.named.emplace(free->bytes(), SourceValue{&holder, file.value});
             takeFile(holder, file.value.get());
         }
         for (const auto& file : associatedFiles(holder)) {
@@ -112,36 +112,40 @@ Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, 
     return attachments;
 }
 
-void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,
-                      PlannedChanges& changes) {
-    // Each object is copied once, because thousands of names may stand for the same large object.
-    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> known;
-    const auto placed = [&](const Attachments::File& file) {
-        PDFObject* const object = followed(file.value.get(), file.source->owner);
-        PDFSmartPtr<PDFObject>& place = known[object];
-        if (object && !place) {
-            place =
-                file.source == &document
-                    ? file.value
-                    : PDFSmartPtr<PDFObject>(copier.add(*file.source, file.value.get(), ObjectCopier::PAGE));
-        }
-        return place ? place->clone(true) : nullptr;
-    };
+PDFSmartPtr<PDFObject> PlacedValues::of(const SourceValue& value) {
+    PDFObject* const object = followed(value.value.get(), value.source->owner);
+    PDFSmartPtr<PDFObject>& place = known_[object];
+    if (object && !place) {
+        place =
+            value.source == &document_
+                ? value.value
+                : PDFSmartPtr<PDFObject>(copier_.add(*value.source, value.value.get(), ObjectCopier::PAGE));
+    }
+    return place ? place->clone(true) : nullptr;
+}
+
+void PlacedValues::writeNameTree(const char* key, const std::map<std::string, SourceValue>& named,
+                                 PlannedChanges& changes) {
     const auto names = makeObject<PDFObjectArray>();
-    for (const auto& [name, file] : attachments.named) {
-        if (const auto value = placed(file)) {
+    for (const auto& [name, value] : named) {
+        if (const auto place = of(value)) {
             appendTo(*names, new PDFString(std::string_view(name)));
-            appendTo(*names, value);
+            appendTo(*names, place);
         }
     }
     if (!names->elements.empty()) {
-        PDFDictionary& tree =
-            changes.neededEntry(changes.neededEntry(changes.catalog(), "/Names"), "/EmbeddedFiles");
+        PDFDictionary& tree = changes.neededEntry(changes.neededEntry(changes.catalog(), "/Names"), key);
         tree.clear();
         tree.put("/Names", names);
     }
-    for (const Attachments::File& file : attachments.associated) {
-        if (const auto value = placed(file)) {
+}
+
+void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,
+                      PlannedChanges& changes) {
+    PlacedValues values(document, copier);
+    values.writeNameTree("/EmbeddedFiles", attachments.named, changes);
+    for (const SourceValue& file : attachments.associated) {
+        if (const auto value = values.of(file)) {
             appendTo(changes.array(changes.catalog(), "/AF"), value);
         }
     }

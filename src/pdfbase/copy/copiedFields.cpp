@@ -11,7 +11,7 @@ void CopiedFields::know(PDFDocImpl& document, const PDFIndirect& field) {
     signatures.readField(document, field.getReference());
     auto* const dictionary = objectAs<PDFDictionary>(document.parseIndirectObj(field.getReference()));
     if (const auto* const name = entry<PDFString>(dictionary, "/T", document.owner)) {
-        names_.emplace(name->bytes(), 0);
+        names_.emplace(name->text(), 0);
     }
 }
 

@@ -19,9 +19,10 @@ namespace PDF_Base {
 
 class PDFDocImpl;
 
-// The names that fields have. With each name stands the lowest number that may still be free behind it.
-// Otherwise thousands of fields with the same name could all try the same thousands of taken numbers.
-using TakenNames = std::map<std::string, std::size_t>;
+// The names that fields have, as texts: the same name may stand in files in different encodings. With each
+// name stands the lowest number that may still be free behind it. Otherwise thousands of fields with the same
+// name could all try the same thousands of taken numbers.
+using TakenNames = std::map<std::u16string, std::size_t>;
 
 // The copies of form fields on pages that a document has more than once. When a field stands on two pages and
 // both pages are copied, the copies of the pages share one copy of the field. When both pages are copied

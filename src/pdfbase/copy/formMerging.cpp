@@ -49,6 +49,11 @@ const PDFIndirect* sharedKids(PDFDictionary* field) {
     return field ? objectAs<PDFIndirect>(field->getValueOf("/Kids")) : nullptr;
 }
 
+// Returns the field's own part of its name; null when there is none.
+const PDFString* nameOfField(const IndirectObj& field, PDFDocImpl& document) {
+    return entry<PDFString>(objectAs<PDFDictionary>(document.parseIndirectObj(field)), "/T", document.owner);
+}
+
 // Changes to the fields of one source document. Only the copies of these fields get the changes.
 class FieldChanges {
 public:
@@ -368,13 +373,14 @@ void mergeResources(PDFDocImpl& source, const SourceFontNames& fontNames, PDFDic
 
 std::string takeName(TakenNames& names, std::string_view wanted) {
     constexpr std::size_t longest = 4096;  // thousands of fields may share a name of megabytes
+    const auto take = [&names](std::string_view name) { return names.emplace(PDFString(name).text(), 0); };
     std::string name(wanted);
-    const auto [known, isFree] = names.emplace(name, 0);
+    const auto [known, isFree] = take(name);
     if (!isFree) {
         std::size_t number = std::max(known->second, names.size());
         do {
             name = numbered(wanted.substr(0, longest), number++);
-        } while (!names.emplace(name, 0).second);
+        } while (!take(name).second);
         known->second = number;
     }
     return name;
@@ -391,17 +397,24 @@ std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source)
     return fields;
 }
 
-std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
-                                                           ObjectCopier& copier, bool rename) {
+std::map<PDFDocImpl*, SourceForm> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
+                                                      ObjectCopier& copier, bool rename) {
     TakenNames names;
+    for (PDFIndirect* const own : fieldsIn(document, rename ? nullptr : formOf(document), "/Fields")) {
+        if (const PDFString* const name = nameOfField(own->getReference(), document)) {
+            names.emplace(name->text(), 0);
+        }
+    }
     FontNames fontNames(document);
-    std::map<PDFDocImpl*, SourceFontNames> newFontNames;
+    std::map<PDFDocImpl*, SourceForm> forms;
     for (PDFDocImpl* const source : sources) {
         PDFDictionary* const form = formOf(*source);
         FieldChanges changes(*source);
+        SourceForm& prepared = forms[source];
         const std::vector<PDFIndirect*> tops = sourceFields(document, *source);
-        for (const PDFIndirect* const top : tops) {
-            const IndirectObj& reference = top->getReference();
+        const std::size_t originals = fieldsIn(*source, form, "/Fields").size();  // the others are copies
+        for (std::size_t i = 0; i < tops.size(); ++i) {
+            const IndirectObj& reference = tops[i]->getReference();
             auto* const field = objectAs<PDFDictionary>(source->parseIndirectObj(reference));
             // What the form says for all its fields is written into each field, because the merged form has
             // fields of other documents, too.
@@ -412,16 +425,20 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
                     changes.put(reference, key, value->clone(true).get());
                 }
             }
-            const auto* const name = entry<PDFString>(field, "/T", source->owner);
-            if (rename && name) {
-                const std::string free = takeName(names, name->bytes());
-                if (free != name->bytes()) {
+            const PDFString* const name = nameOfField(reference, *source);
+            const std::string free = name ? takeName(names, name->bytes()) : "";
+            if (name && free != name->bytes()) {
+                prepared.isWhole = prepared.isWhole && i >= originals;
+                if (rename) {
                     changes.put(reference, "/T", new PDFString(std::string_view(free)));
                 }
             }
         }
         const FieldTree fields(*source, tops);
         const std::set<IndirectObj> others = partsOnOtherPages(document, *source, fields);
+        for (const IndirectObj& part : others) {
+            prepared.isWhole = prepared.isWhole && !nameOfField(part, *source);
+        }
         std::map<IndirectObj, std::string> styles;
         std::set<std::string> used;
         for (const IndirectObj& part : fields.parts()) {
@@ -442,7 +459,7 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
                 }
             });
         }
-        const SourceFontNames& newNames = newFontNames[source] = fontNames.reserve(*source, used);
+        const SourceFontNames& newNames = prepared.fontNames = fontNames.reserve(*source, used);
         for (const auto& [part, style] : styles) {
             if (const std::string other = renamed(style, newNames); other != style) {
                 changes.put(part, "/DA", new PDFString(std::string_view(other)));
@@ -454,12 +471,14 @@ std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document,
             copier.replace({part, source, nullptr}, nullptr);
         }
     }
-    return newFontNames;
+    return forms;
 }
 
 void mergeFields(PDFDocImpl& document, const SourceList& sources,
-                 const std::map<PDFDocImpl*, SourceFontNames>& fontNames, ObjectCopier& copier,
+                 const std::map<PDFDocImpl*, SourceForm>& forms, ObjectCopier& copier,
                  PlannedChanges& changes) {
+    DocumentScripts scripts(document);
+    document.merge.stoppedForms.clear();
     for (PDFDocImpl* const source : sources) {
         const auto isCopied = [&](const IndirectObj& part) { return copier.has({part, source, nullptr}); };
         const std::vector<PDFIndirect*> tops = sourceFields(document, *source);
@@ -485,13 +504,24 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
         if (needsLook && needsLook->getValue()) {
             form->setValue("/NeedAppearances", true);
         }
-        const SourceFontNames& newNames = fontNames.at(source);
+        const auto& [newNames, isWhole] = forms.at(source);
         const auto* const style = entry<PDFString>(sourceForm, "/DA", source->owner);
         if (style && !form->getValueOf("/DA")) {
             form->put("/DA", new PDFString(std::string_view(renamed(style->bytes(), newNames))));
         }
         mergeResources(*source, newNames, *form, copier, changes);
+        const std::vector<PDFIndirect*> calculated = fieldsIn(*source, sourceForm, "/CO");
+        if (isWhole && scripts.take(*source)) {
+            for (PDFIndirect* const field : calculated) {
+                if (isCopied(field->getReference())) {
+                    appendTo(changes.array(*form, "/CO"), copier.add(*source, field, ObjectCopier::PAGE));
+                }
+            }
+        } else if (!calculated.empty()) {
+            document.merge.stoppedForms.insert(source->owner);
+        }
     }
+    scripts.write(copier, changes);
 }
 
 }  // namespace PDF_Base

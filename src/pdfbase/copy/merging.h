@@ -65,26 +65,68 @@ bool hasOutlineToMerge(PDFDocImpl& document, PDFDocImpl& source);
 void mergeOutlines(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier,
                    PlannedChanges& changes);
 using SourceFontNames = std::map<std::string, std::string>;  // new names of a form's fonts, by the old names
+struct SourceForm {
+    SourceFontNames fontNames;
+    // Whether all fields come along, each with a name that it had before and that no other field has.
+    bool isWhole = true;
+};
 // Plans the changes that the fields of the sources need, before the pages are copied with these fields. With
-// `rename`, fields that have the same name get different names. Returns the new names of the fonts for each
-// source.
-std::map<PDFDocImpl*, SourceFontNames> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
-                                                           ObjectCopier& copier, bool rename);
+// `rename`, fields that have the same name get different names.
+std::map<PDFDocImpl*, SourceForm> prepareSourceFields(PDFDocImpl& document, const SourceList& sources,
+                                                      ObjectCopier& copier, bool rename);
+// A value of the document itself, or of one of its sources.
+struct SourceValue {
+    PDFDocImpl* source;
+    PDFSmartPtr<PDFObject> value;
+};
+// Finds the places that values have in the file. Each object is copied once, because thousands of names may
+// stand for the same large object.
+class PlacedValues {
+public:
+    PlacedValues(PDFDocImpl& document, ObjectCopier& copier) : document_(document), copier_(copier) {}
+    // Returns null when there is no such object.
+    PDFSmartPtr<PDFObject> of(const SourceValue& value);
+    // Writes these values as the name tree that the catalog's /Names has under `key`. Does nothing when there
+    // are none.
+    void writeNameTree(const char* key, const std::map<std::string, SourceValue>& named,
+                       PlannedChanges& changes);
+
+private:
+    PDFDocImpl& document_;
+    ObjectCopier& copier_;
+    std::map<const PDFObject*, PDFSmartPtr<PDFObject>> known_;
+};
+
+// The scripts that the document and its sources have besides those of their fields. Several scripts may stand
+// in one file only while each finds the functions and variables that it had before.
+class DocumentScripts {
+public:
+    explicit DocumentScripts(PDFDocImpl& document) : document_(document) { isReadable_ = take(document); }
+    // Adds the scripts of a source. Returns false and adds none when one of them has the name of another
+    // document's script, or defines something that another document's script defines otherwise.
+    bool take(PDFDocImpl& source);
+    void write(ObjectCopier& copier, PlannedChanges& changes);
+
+private:
+    PDFDocImpl& document_;
+    std::map<std::string, SourceValue> named_;
+    std::set<std::u16string> texts_;
+    std::set<std::u16string> definitions_;
+    bool isReadable_ = true;  // the document's own scripts
+    bool hasOthers_ = false;
+};
+
 // The files that are attached to the document and to its sources.
 struct Attachments {
-    struct File {
-        PDFDocImpl* source;
-        PDFSmartPtr<PDFObject> value;
-    };
-    std::map<std::string, File> named;  // by unique names; empty when no source has files with names
-    std::vector<File> associated;       // the files in /AF of the sources' catalogs
+    std::map<std::string, SourceValue> named;  // by unique names; empty when no source has files with names
+    std::vector<SourceValue> associated;       // the files in /AF of the sources' catalogs
 };
 Attachments prepareAttachments(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
 void pruneSourceThreads(PDFDocImpl& document, const SourceList& sources, ObjectCopier& copier);
 // The next two functions are called when the pages have been copied: fields and articles that are not among
 // the copies belong to pages that were not taken.
 void mergeFields(PDFDocImpl& document, const SourceList& sources,
-                 const std::map<PDFDocImpl*, SourceFontNames>& fontNames, ObjectCopier& copier,
+                 const std::map<PDFDocImpl*, SourceForm>& forms, ObjectCopier& copier,
                  PlannedChanges& changes);
 void mergeThreads(const SourceList& sources, ObjectCopier& copier, PlannedChanges& changes);
 void mergeAttachments(PDFDocImpl& document, const Attachments& attachments, ObjectCopier& copier,

@@ -161,6 +161,8 @@ struct MergeState {
     // Null for a small value, which is repeated in each copy.
     std::map<const PDFObject*, PDFSmartPtr<PDFIndirect>> inheritedValues;
     std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents that the fields come from
+    // The documents whose forms calculate, but not in the last file that was saved. See stoppedForms.h.
+    std::set<const PDFDocument*> stoppedForms;
     // For each copy that addPage() has made of a page of this document: the number of that page in the file.
     std::map<IndirectObj, int> copiedPages;
 };

@@ -379,6 +379,24 @@ TEST(MergeFiles, KeepsFieldsAsTheyLook) {
     EXPECT_THAT(objectWith(file, "(a+"), testing::AllOf(Not(HasSubstr("/Q")), HasSubstr("/F 7 Tf")));
 }
 
+TEST(MergeFiles, TellsWhichFormsStopCalculating) {
+    PdfBuilder form = textPages("A", 1);
+    form.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]/CO[80 0 R]>>>>";
+    form.objects[80] = "<</T(a)/FT/Tx/Type/Annot/Subtype/Widget/Rect[0 0 9 9]>>";
+    form.objects[3].insert(form.objects[3].size() - 2, "/Annots[80 0 R]");
+    std::istringstream a(form.build()), b(form.build());
+    QmToolkit toolkit;
+    toolkit.appendMergeFile(a, "", "");
+    merged(toolkit);
+    EXPECT_EQ(toolkit.getWarning(), "");
+    toolkit.appendMergeFile(b, "", "");
+    merged(toolkit);
+    EXPECT_EQ(
+        toolkit.getWarning(),
+        "Input 2: The form no longer calculates, because some of its fields are left out, or another input "
+        "has fields or scripts with the same names.");
+}
+
 // One form asks viewers to draw all fields anew. Viewers would then also draw the field of the other form,
 // and show "1000" in place of "1,000.00".
 TEST(MergeFiles, DrawsTheFieldsOfFormsThatAskForIt) {

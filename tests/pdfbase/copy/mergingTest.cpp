@@ -5,8 +5,10 @@
 
 #include "mergedFile.h"
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/copy/stoppedForms.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/page/editedPages.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "support/pageTree.h"
@@ -423,6 +425,75 @@ TEST(Merging, FieldsGetNamesOfTheirOwn) {
         }
         EXPECT_EQ(names, (std::vector<std::u16string>{u"\u6C0F\u540D", u"\u6C0F\u540D+0000000001",
                                                       u"\u6C0F\u540D+0000000002"}));
+    }
+}
+
+// Forms that calculate find their fields and functions by names. So a form may calculate in a merged document
+// only where these names still mean the same. Otherwise an invoice would take its total from another one.
+TEST(Merging, FormsCalculateWhereTheirNamesStay) {
+    const auto form = [](const std::string& field, const std::string& scriptName, const std::string& script) {
+        PdfBuilder pdf = textPages("A", 2);
+        pdf.objects[1] =
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R 91 0 R]/CO[90 0 R]>>" +
+            (script.empty() ? "" : "/Names<</JavaScript<</Names[(" + scriptName + ")92 0 R]>>>>") + ">>";
+        pdf.objects[3].insert(2, "/Annots[90 0 R]");
+        pdf.objects[5].insert(2, "/Annots[91 0 R]");
+        pdf.objects[90] = "<</Subtype/Widget/FT/Tx/Rect[0 0 9 9]/T" + field + ">>";
+        pdf.objects[91] = "<</Subtype/Widget/FT/Tx/Rect[0 0 9 9]/T(second " + field.substr(1) + ">>";
+        pdf.objects[92] = "<</S/JavaScript/JS 93 0 R>>";
+        pdf.objects[93] = streamObject("", script);
+        return pdf.build();
+    };
+    const std::string total = "var rate = 0.19; function add() { sum = 1; }";
+    const std::string invoice = form("(Total)", "calc", total);
+    const struct {
+        std::string first, second, calculated, scripts;
+        int pages = 2;
+        bool isInserted = false;  // into the first document, instead of a new one
+    } cases[] = {
+        {invoice, form("(Net)", "other", "function subtract() { sum = 2; }"), "Total Net ", "calc other "},
+        {invoice, form("(Net)", "calc", total), "Total Net ", "calc "},
+        {invoice, form("(Net)", "", ""), "Total Net ", "calc "},
+        {invoice, invoice, "Total ", "calc "},
+        {invoice, form("<FEFF0054006F00740061006C>", "other", "x()"), "Total ", "calc "},
+        {invoice, form("(Net)", "calc", "function subtract() {}"), "Total ", "calc "},
+        {invoice, form("(Net)", "other", "function add() {}"), "Total ", "calc "},
+        {invoice, form("(Net)", "other", "rate = 0.07"), "Total ", "calc "},
+        {invoice, form("(Net)", "other", "if (rate == 0) {}"), "Total Net ", "calc other "},
+        {invoice, form("(Net)", "other", "x()"), "", "", 1},
+        {invoice, form("(Net)", "other", "x()"), "Total Net ", "calc other ", 2, true},
+        {invoice, form("(Total)", "other", "x()"), "Total ", "calc ", 2, true},
+        {invoice, form("(Net)", "other", "function add() {}"), "Total ", "calc ", 2, true},
+    };
+    for (const auto& [first, second, calculated, scripts, pages, isInserted] : cases) {
+        LoadedFile sources[] = {LoadedFile(first), LoadedFile(second)};
+        PDFDocument joined;
+        PDFDocument& target = isInserted ? sources[0].document : joined;
+        for (LoadedFile& source : sources) {
+            for (int page = 1; page <= pages && &source.document != &target; ++page) {
+                EXPECT_TRUE(target.addPage(source.document.getPage(page)));
+            }
+        }
+        for (int time = 0; time < 2; ++time) {
+            LoadedFile result(saved(target, false));
+            PDFDictionary* const catalog = result.document.getCatalog();
+            auto* const order = entry<PDFObjectArray>(entry<PDFDictionary>(catalog, "/AcroForm"), "/CO");
+            std::string found;
+            for (std::size_t i = 0; order && i < order->elements.size(); ++i) {
+                auto* const field = followed<PDFDictionary>(order->elements[i].get());
+                found += std::string(entry<PDFString>(field, "/T")->bytes()) + ' ';
+            }
+            EXPECT_EQ(found, calculated);
+            auto* const tree = entry<PDFDictionary>(entry<PDFDictionary>(catalog, "/Names"), "/JavaScript");
+            auto* const names = entry<PDFObjectArray>(tree, "/Names");
+            found.clear();
+            for (std::size_t i = 0; names && i < names->elements.size(); i += 2) {
+                found += std::string(objectAs<PDFString>(names->elements[i].get())->bytes()) + ' ';
+                EXPECT_TRUE(entry<PDFStream>(followed<PDFDictionary>(names->elements[i + 1].get()), "/JS"));
+            }
+            EXPECT_EQ(found, scripts);
+            EXPECT_EQ(stoppedForms(target).size(), 2 - std::ranges::count(calculated, ' '));
+        }
     }
 }
 
