@@ -97,12 +97,14 @@ std::string linkTo(int descriptor) {
     return "/proc/self/fd/" + std::to_string(descriptor);
 }
 
+constexpr std::string_view unfinished = ".qm-";
+
 std::string temporaryName() {
     std::array<std::byte, 8> bits;
     if (!randomBytes(bits)) {
         return {};
     }
-    std::string name = ".qm-";
+    std::string name(unfinished);
     for (std::byte value : bits) {
         appendHex(name, std::to_integer<unsigned char>(value), HexCase::lower);
     }
@@ -171,18 +173,21 @@ struct FileReplacement::State {
     std::optional<FileBuffer> buffer;
     std::iostream stream{nullptr};
 
-    void open(const std::string& path);
+    void open(const std::string& path, Owner owner);
     void openBeside();
     bool giveName() const;
     bool takeOverAttributes();
     void discard();
 };
 
-void FileReplacement::State::open(const std::string& path) {
-    const Target found = resolve(path);
-    target = found.path;
+void FileReplacement::State::open(const std::string& path, Owner owner) {
     struct stat status {};
-    if (found.openDescriptor >= 0) {
+    const bool isOwn = lstat(path.c_str(), &status) == 0 && status.st_uid == geteuid();
+    const Target found = owner == Owner::AS_BEFORE || isOwn ? resolve(path) : Target{path};
+    target = found.path;
+    if (owner == Owner::THIS_USER && !target.empty()) {
+        openBeside();
+    } else if (found.openDescriptor >= 0) {
         descriptor = fcntl(found.openDescriptor, F_DUPFD_CLOEXEC, 3);
     } else if (target.empty() || path.find('\0') != std::string::npos || followsForeignLink(path)) {
         return;
@@ -263,10 +268,10 @@ void FileReplacement::State::discard() {
     }
 }
 
-FileReplacement::FileReplacement(const std::string& path, std::optional<mode_t> mode)
+FileReplacement::FileReplacement(const std::string& path, std::optional<mode_t> mode, Owner owner)
     : state_(std::make_unique<State>()) {
     state_->mode = mode;
-    state_->open(path);
+    state_->open(path, owner);
     if (state_->descriptor >= 0) {
         state_->buffer.emplace(state_->descriptor, !state_->temporary.empty());
         state_->stream.rdbuf(&*state_->buffer);  // this also clears the stream's state
@@ -276,6 +281,10 @@ FileReplacement::FileReplacement(const std::string& path, std::optional<mode_t> 
 std::filesystem::path FileReplacement::placeOf(const std::string& path) {
     std::error_code error;
     return std::filesystem::weakly_canonical(std::filesystem::absolute(resolve(path).path, error), error);
+}
+
+bool FileReplacement::isUnfinished(const std::string& name) {
+    return name.starts_with(unfinished);
 }
 
 FileReplacement::~FileReplacement() {

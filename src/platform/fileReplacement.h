@@ -18,10 +18,15 @@ namespace quillmark {
 // sticky bit no link of another owner is followed.
 class QUILLMARK_PLATFORM_EXPORT FileReplacement {
 public:
+    // With THIS_USER, whatever has the name gives way to a new file of this user's own, for data that nobody
+    // else may read: a file of somebody else, a pipe, and also a link, unless this user has made it.
+    enum class Owner { AS_BEFORE, THIS_USER };
+
     // `mode` is the mode of the written file. Without `mode`, a new file gets 0666 less the umask, and a
     // replaced file keeps its mode and its access control list. When the replaced file can't keep its owner,
     // its group or this list, some users may lose their rights. Nobody gets more rights.
-    explicit FileReplacement(const std::string& path, std::optional<mode_t> mode = std::nullopt);
+    explicit FileReplacement(const std::string& path, std::optional<mode_t> mode = std::nullopt,
+                             Owner owner = Owner::AS_BEFORE);
     ~FileReplacement();
     FileReplacement(const FileReplacement&) = delete;
     FileReplacement& operator=(const FileReplacement&) = delete;
@@ -36,6 +41,9 @@ public:
     // The stream for writing the new content. Reading and changing the position don't work when the target is
     // written directly.
     std::iostream& stream();
+
+    // Whether a file of this name is one that a FileReplacement has not finished writing.
+    static bool isUnfinished(const std::string& name);
 
     // Whether nobody sees what is written to the stream until the writing has ended. This is true for a
     // FileReplacement that doesn't write the target directly, and for a TemporaryStream.

@@ -3,19 +3,18 @@
 #include <fcntl.h>
 #include <grp.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <csignal>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <istream>
 
+#include "support/faults.h"
 #include "support/temporaryFolder.h"
 
 namespace fs = std::filesystem;
@@ -108,16 +107,14 @@ TEST(FileReplacement, FailureLeavesTheOldFile) {
     TemporaryFolder folder;
     const std::string path = folder.file("contract.pdf");
     writeFile(path, "old");
-    rlimit old{};
-    getrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit small{65536, old.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    FileReplacement replacement(path);
-    replacement.stream() << std::string(1000000, 'x');
-    replacement.stream().clear();  // commit() must fail even after the caller has cleared the error
-    const bool committed = replacement.commit();
-    setrlimit(RLIMIT_FSIZE, &old);
+    bool committed = true;
+    {
+        const FullDisk full(65536);
+        FileReplacement replacement(path);
+        replacement.stream() << std::string(1000000, 'x');
+        replacement.stream().clear();  // commit() must fail even after the caller has cleared the error
+        committed = replacement.commit();
+    }
     EXPECT_FALSE(committed);
     EXPECT_EQ(readFile(path), "old");
     EXPECT_EQ(filesIn(folder.path()), 1u);

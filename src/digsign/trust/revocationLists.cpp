@@ -7,7 +7,6 @@
 #include <chrono>
 #include <ctime>
 #include <filesystem>
-#include <fstream>
 #include <iterator>
 #include <span>
 
@@ -20,6 +19,7 @@
 #include "platform/fileReplacement.h"
 #include "platform/hexText.h"
 #include "platform/ldapValue.h"
+#include "platform/regularFile.h"
 
 namespace PDF_DigSign {
 
@@ -59,6 +59,11 @@ Element takeElement(std::string_view& rest) {
     const Element element{*start, rest.substr(0, begin + length), rest.substr(begin, length)};
     rest.remove_prefix(begin + length);
     return element;
+}
+
+// A computer's clock may have been wrong for a while. What it dates later than now tells nothing.
+bool isFromFuture(std::int64_t seconds) {
+    return seconds > std::time(nullptr) + clockTolerance;
 }
 
 // The date of the list, as the list itself states it. The signature isn't checked.
@@ -298,6 +303,14 @@ std::span<const RevocationList::Entry> entriesFor(const X509& certificate, const
             std::ranges::upper_bound(list.entries, serial, {}, &RevocationList::Entry::serial)};
 }
 
+// The content of a file in the cache; no value when there is none.
+std::optional<std::string> storedIn(const std::string& path) {
+    const quillmark::RegularFile file(path.c_str());
+    const auto longest =
+        static_cast<std::int64_t>(serverLimits().list.bodyBytes);  // no longer list is fetched
+    return file.isOpen() ? std::optional(file.content(longest)) : std::nullopt;
+}
+
 }  // namespace
 
 ListCache::ListCache(const char* folder, Use use) : folder_(folder ? folder : ""), use_(use) {
@@ -318,12 +331,12 @@ RevocationList ListCache::find(const std::string& address, const X509& issuer) c
     }
     const std::string path = fileFor(address);
     std::error_code error;
-    const auto written = std::filesystem::last_write_time(path, error);
-    std::ifstream file(path, std::ios::binary);
-    if (!file || (!error && std::filesystem::file_time_type::clock::now() - written > longestKept)) {
+    const auto age =
+        std::filesystem::file_time_type::clock::now() - std::filesystem::last_write_time(path, error);
+    if (error || age > longestKept || age < -std::chrono::seconds(clockTolerance)) {
         return {};
     }
-    RevocationList list = readList({std::istreambuf_iterator<char>(file), {}}, issuer);
+    RevocationList list = readList(storedIn(path).value_or(""), issuer);
     return list.head && !isOutdated(*list.head) ? std::move(list) : RevocationList();
 }
 
@@ -332,19 +345,23 @@ std::vector<RevocationList> ListCache::keep(const std::string& address, Revocati
     RevocationList stored;
     bool stays = false;
     const auto made = madeAt(*sent.content);
-    if (!folder_.empty() && made && *made <= std::time(nullptr) + clockTolerance) {
+    if (!folder_.empty() && made && !isFromFuture(*made)) {
         const std::string path = fileFor(address);
-        std::ifstream file(path, std::ios::binary);
-        const bool isStored = file.is_open();
-        std::string content(std::istreambuf_iterator<char>(file), {});
-        if (isStored && content != *sent.content) {
-            stored = readList(std::move(content), issuer);
+        std::optional<std::string> content = storedIn(path);
+        const bool isStored = content.has_value();
+        if (isStored && *content != *sent.content) {
+            stored = readList(std::move(*content), issuer);
         }
-        stays = stored.head && (sent.head ? *made < madeAt(*stored.content) : !isOutdated(*stored.head));
+        const auto storedDate = stored.head ? madeAt(*stored.content) : std::nullopt;
+        stays = storedDate && !isFromFuture(*storedDate) &&
+                (sent.head ? *made < *storedDate : !isOutdated(*stored.head));
         if (!stays && (isStored || use_ == Use::all)) {
             quillmark::FileReplacement replacement(path);
             replacement.stream().write(sent.content->data(), std::ssize(*sent.content));
-            static_cast<void>(replacement.commit());  // a failure only costs another request
+            if (!replacement.commit()) {  // the older list may lack a revocation
+                std::error_code ignored;
+                std::filesystem::remove(path, ignored);
+            }
         }
     }
     std::vector<RevocationList> lists;
@@ -357,9 +374,13 @@ std::vector<RevocationList> ListCache::keep(const std::string& address, Revocati
 
 void ListCache::expire(const std::string& address) const {
     if (!folder_.empty()) {
-        std::error_code error;
+        const std::string path = fileFor(address);
+        std::error_code error, ignored;
         std::filesystem::last_write_time(
-            fileFor(address), std::filesystem::file_time_type::clock::now() - 2 * longestKept, error);
+            path, std::filesystem::file_time_type::clock::now() - 2 * longestKept, error);
+        if (error) {  // the file belongs to somebody else
+            std::filesystem::remove(path, ignored);
+        }
     }
 }
 
@@ -421,7 +442,7 @@ ListVerdict lookUp(const X509& certificate, const RevocationList& known, const X
                                                    X509_cmp_current_time(X509_get0_notAfter(&issuer)) < 0);
     // A list with a date in the future was signed in advance: it can't know what will be revoked before that
     // date.
-    if (!made || *made > std::time(nullptr) + clockTolerance || !isNewEnough || !covers(list, certificate)) {
+    if (!made || isFromFuture(*made) || !isNewEnough || !covers(list, certificate)) {
         return ListVerdict::useless;
     }
     const auto entries = entriesFor(certificate, known);

@@ -10,16 +10,17 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <iterator>
 
 #include "platform/decodingCost.h"
 #include "platform/digest.h"
 #include "platform/fileReplacement.h"
+#include "platform/folderLock.h"
 #include "platform/hexText.h"
 #include "platform/keystore/systemRoots.h"
 #include "platform/paths.h"
 #include "platform/randomBytes.h"
+#include "platform/regularFile.h"
 
 namespace quillmark {
 
@@ -45,9 +46,12 @@ std::string passphrase() {
     return variable("QUILLMARK_STORE_PASSPHRASE");
 }
 
-BioOwner openFile(const std::string& folder, const Fingerprint& fingerprint, const char* ending) {
-    return BioOwner(folder.empty() ? nullptr
-                                   : BIO_new_file(pathOf(folder, fingerprint, ending).c_str(), "rb"));
+// Returns the content of a file of the store. Several users may share a store, so this neither waits for a
+// pipe nor fills the memory.
+std::string contentOf(const std::string& folder, const Fingerprint& fingerprint, const char* ending) {
+    constexpr std::int64_t longest = 1 << 24;
+    return folder.empty() ? std::string()
+                          : RegularFile(pathOf(folder, fingerprint, ending).c_str()).content(longest);
 }
 
 // Memory that is wiped when it is released, for private keys.
@@ -76,10 +80,26 @@ bool encodeKey(BIO* out, const EVP_PKEY& key) {
     return encrypted && i2d_PKCS8_bio(out, encrypted.get()) == 1;
 }
 
+// Whether the store has a key that only a pass phrase opens.
+bool hasEncryptedKey(const std::string& folder, const Fingerprint& fingerprint) {
+    const std::string content = contentOf(folder, fingerprint, keyEnding);
+    const auto* start = reinterpret_cast<const unsigned char*>(content.data());
+    return EncryptedKeyOwner(d2i_X509_SIG(nullptr, &start, std::ssize(content))) != nullptr;
+}
+
+// Removes what a program has left that ended while it was writing a key. No other program may be writing.
+void removeUnfinishedFiles(const std::string& folder) {
+    for (const std::string& name : namesIn(folder)) {
+        if (FileReplacement::isUnfinished(name)) {
+            unlink((folder + '/' + name).c_str());
+        }
+    }
+}
+
 bool writeFile(const std::string& path, BIO* content) {
     char* data = nullptr;
     const long size = BIO_get_mem_data(content, &data);
-    FileReplacement file(path, 0600);
+    FileReplacement file(path, 0600, FileReplacement::Owner::THIS_USER);
     file.stream().write(data, size);
     return file.commit();
 }
@@ -169,17 +189,16 @@ std::vector<Fingerprint> listCertificateFiles(const std::string& folder) {
 }
 
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint) {
-    const BioOwner file = openFile(folder, fingerprint, certificateEnding);
-    X509Owner certificate(file ? d2i_X509_bio(file.get(), nullptr) : nullptr);
+    const std::string content = contentOf(folder, fingerprint, certificateEnding);
+    const auto* start = reinterpret_cast<const unsigned char*>(content.data());
+    X509Owner certificate(d2i_X509(nullptr, &start, std::ssize(content)));
     // The file's name must be the fingerprint of the certificate in it. Otherwise the certificate would be
     // listed, but nobody could find it by its fingerprint.
     return certificate && fingerprintOf(*certificate) == fingerprint ? std::move(certificate) : nullptr;
 }
 
 std::string readCertificateEncoding(const std::string& folder, const Fingerprint& fingerprint) {
-    std::ifstream file(folder.empty() ? "" : pathOf(folder, fingerprint, certificateEnding),
-                       std::ios::binary);
-    std::string encoding(std::istreambuf_iterator<char>(file), {});
+    std::string encoding = contentOf(folder, fingerprint, certificateEnding);
     const auto digest =
         digestOf(EVP_sha1(), {reinterpret_cast<const unsigned char*>(encoding.data()), encoding.size()});
     if (std::ranges::equal(digest, fingerprint)) {
@@ -197,19 +216,19 @@ bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint) {
 }
 
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint) {
-    const BioOwner file = openFile(folder, fingerprint, keyEnding);
-    if (!file) {
-        return nullptr;
-    }
-    KeyInformationOwner information(d2i_PKCS8_PRIV_KEY_INFO_bio(file.get(), nullptr));
-    if (!information && BIO_seek(file.get(), 0) == 0) {
-        const EncryptedKeyOwner encrypted(d2i_PKCS8_bio(file.get(), nullptr));
+    std::string content = contentOf(folder, fingerprint, keyEnding);
+    const auto* start = reinterpret_cast<const unsigned char*>(content.data());
+    KeyInformationOwner information(d2i_PKCS8_PRIV_KEY_INFO(nullptr, &start, std::ssize(content)));
+    if (!information) {
+        start = reinterpret_cast<const unsigned char*>(content.data());
+        const EncryptedKeyOwner encrypted(d2i_X509_SIG(nullptr, &start, std::ssize(content)));
         const std::string secret = passphrase();
         if (encrypted && !secret.empty()) {
             information.reset(
                 PKCS8_decrypt(encrypted.get(), secret.c_str(), static_cast<int>(secret.size())));
         }
     }
+    OPENSSL_cleanse(content.data(), content.size());
     return KeyOwner(information && decodingCost(*information) <= mostDecodingCost
                         ? EVP_PKCS82PKEY(information.get())
                         : nullptr);
@@ -221,6 +240,14 @@ bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PK
     const BioOwner encodedKey = secretMemory();
     if (!encodedCertificate || !encodedKey || i2d_X509_bio(encodedCertificate.get(), &certificate) != 1 ||
         (key && !encodeKey(encodedKey.get(), *key)) || !createFolders(folder, 0700)) {
+        return false;
+    }
+    const FolderLock lock(folder, std::chrono::seconds(1));
+    if (lock.isHeld()) {
+        removeUnfinishedFiles(folder);
+    }
+    // Without the pass phrase, the key would lose its encryption.
+    if (key && passphrase().empty() && hasEncryptedKey(folder, fingerprint)) {
         return false;
     }
     return (!key || writeFile(pathOf(folder, fingerprint, keyEnding), encodedKey.get())) &&

@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "platform/regularFile.h"
 #include "portability/compound/compoundFile.h"
 #include "portability/kvl.h"
-#include "portability/regularFile.h"
 
 namespace {
 

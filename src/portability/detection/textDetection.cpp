@@ -9,10 +9,10 @@
 #include <optional>
 #include <string_view>
 
+#include "platform/regularFile.h"
 #include "portability/detection/dtctText.h"
 #include "portability/detection/encodingTally.h"
 #include "portability/detection/plainText.h"
-#include "portability/regularFile.h"
 
 namespace quillmark {
 

@@ -21,6 +21,7 @@
 #include "platform/hexText.h"
 #include "platform/keystore/keyStore.h"
 #include "support/directoryServer.h"
+#include "support/faults.h"
 #include "support/localHttpServer.h"
 #include "support/peakOfMemory.h"
 #include "support/runTool.h"
@@ -481,12 +482,29 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(readFile(kept), server.content.body);
     EXPECT_EQ(requestsAfter(5h), 1u);
     EXPECT_EQ(requestsAfter(7h), 2u);
+    EXPECT_EQ(requestsAfter(-24h), 3u);  // the clock was wrong when the list was stored
     writeFile(kept, makeCrl(TestPki::intermediate(), {}, -1));
-    EXPECT_EQ(requestsAfter(0h), 3u);
-    writeFile(kept, makeCrl(TestPki::root(), {}));
     EXPECT_EQ(requestsAfter(0h), 4u);
-    writeFile(kept, caList({}, {{"issuingDistributionPoint", "critical,onlyCA:TRUE"}}));
+    writeFile(kept, makeCrl(TestPki::root(), {}));
     EXPECT_EQ(requestsAfter(0h), 5u);
+    writeFile(kept, caList({}, {{"issuingDistributionPoint", "critical,onlyCA:TRUE"}}));
+    EXPECT_EQ(requestsAfter(0h), 6u);
+}
+
+// When the disk has no room for a newer list, the older one must not go on saying that nobody was revoked.
+TEST(Revocation, ListsThatCantBeKeptEndTheOlderOnes) {
+    const TemporaryFolder folder;
+    ListServer server{.content = {.body = caList({})}};
+    const TestIdentity identity = issueWith({lists(server.point())});
+    EXPECT_EQ(check(identity, {.cacheFolder = folder.path().c_str()}), goodByList);
+    server.content.body = caList({{&identity, "250601000000Z"}});
+    constexpr int onlyNew = 4;
+    const Verdict verdict = [&] {
+        const FullDisk full;
+        return check(identity, {.cacheFolder = folder.path().c_str(), .fetchFlags = onlyNew});
+    }();
+    EXPECT_EQ(verdict, revokedByList);
+    EXPECT_EQ(check(identity, {.cacheFolder = folder.path().c_str()}), revokedByList);
 }
 
 // With the flag `onlyNew`, a check always asks the server and doesn't read the kept list. A newer list from

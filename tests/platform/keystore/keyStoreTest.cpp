@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 #include <openssl/rsa.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
+#include <functional>
 
 #include "platform/hexText.h"
 #include "platform/keystore/fileState.h"
@@ -70,8 +72,63 @@ TEST_F(KeyStoreTest, EncryptsKeysWithAPassphrase) {
     EXPECT_FALSE(store.hasKey(fingerprint));
     EXPECT_NE(store.find(fingerprint), nullptr);
     EXPECT_EQ(makeStoreKey(certificate), nullptr);
+    const std::string encrypted = readFile(file("MY", certificate, ".key"));
+    EXPECT_FALSE(store.add(certificate, key));  // without the pass phrase, the key would lose its encryption
+    EXPECT_EQ(readFile(file("MY", certificate, ".key")), encrypted);
     const EnvironmentVariable wrong("QUILLMARK_STORE_PASSPHRASE", "wrong");
     EXPECT_FALSE(store.hasKey(fingerprint));
+}
+
+// Several users may write to a store. Nobody can read the key of another one by putting something in its
+// place, nor keep others from reading the store.
+TEST_F(KeyStoreTest, StaysSafeWhereOthersWrite) {
+    const KeyStore store(StoreKind::personal);
+    const std::string keyFile = file("MY", certificate, ".key");
+    const std::string elsewhere = folder.file("elsewhere"),
+                      unfinished = folder.file("MY/.qm-0123456789abcdef");
+    constexpr uid_t somebody = 12345;
+    std::filesystem::create_directory(folder.file("MY"));
+    writeFile(elsewhere, "notes");
+    writeFile(unfinished, "an unencrypted key");
+    const std::function<int()> traps[] = {
+        [&] { return mkfifo(keyFile.c_str(), 0666); },
+        [&] {
+            writeFile(keyFile, "");
+            return chown(keyFile.c_str(), somebody, somebody);
+        },
+        [&] {
+            return symlink(elsewhere.c_str(), keyFile.c_str()) + lchown(keyFile.c_str(), somebody, somebody);
+        },
+    };
+    for (const auto& set : traps) {
+        std::filesystem::remove(keyFile);
+        if (set() != 0) {
+            continue;  // only root can give files to somebody else
+        }
+        EXPECT_FALSE(store.hasKey(fingerprint));
+        ASSERT_TRUE(store.add(certificate, key));
+        struct stat status {};
+        ASSERT_EQ(lstat(keyFile.c_str(), &status), 0);
+        EXPECT_EQ(status.st_mode, S_IFREG | 0600u);
+        EXPECT_EQ(status.st_uid, geteuid());
+        EXPECT_TRUE(store.hasKey(fingerprint));
+        EXPECT_EQ(readFile(elsewhere), "notes");
+        EXPECT_FALSE(std::filesystem::exists(unfinished));
+    }
+    std::filesystem::create_directory(folder.file("ROOT"));
+    ASSERT_EQ(mkfifo(file("ROOT", certificate, ".crt").c_str(), 0666), 0);
+    EXPECT_TRUE(OwnCertificates().named(*X509_get_subject_name(&certificate)).size() == 1);
+    EXPECT_EQ(KeyStore(StoreKind::trustedRoots).find(fingerprint), nullptr);
+}
+
+// A link that the user has made leads to the place where he wants the key, such as a USB stick.
+TEST_F(KeyStoreTest, FollowsTheUsersOwnLinks) {
+    const KeyStore store(StoreKind::personal);
+    std::filesystem::create_directory(folder.file("MY"));
+    std::filesystem::create_symlink(folder.file("stick.key"), file("MY", certificate, ".key"));
+    ASSERT_TRUE(store.add(certificate, key));
+    EXPECT_TRUE(std::filesystem::is_regular_file(folder.file("stick.key")));
+    EXPECT_TRUE(store.hasKey(fingerprint));
 }
 
 TEST_F(KeyStoreTest, FindsBySubject) {

@@ -1,4 +1,4 @@
-#include "portability/regularFile.h"
+#include "platform/regularFile.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -14,7 +14,7 @@ RegularFile::RegularFile(const char* path)
         close(descriptor_);
         descriptor_ = -1;
     }
-    size_ = status.st_size;
+    size_ = isOpen() ? status.st_size : 0;
 }
 
 RegularFile::~RegularFile() {
@@ -34,6 +34,12 @@ std::size_t RegularFile::read(std::int64_t offset, std::span<std::uint8_t> bytes
         done += static_cast<std::size_t>(count);
     }
     return done;
+}
+
+std::string RegularFile::content(std::int64_t longest) const {
+    std::string bytes(isOpen() && size_ <= longest ? static_cast<std::size_t>(size_) : 0, '\0');
+    bytes.resize(read(0, {reinterpret_cast<std::uint8_t*>(bytes.data()), bytes.size()}));
+    return bytes;
 }
 
 }  // namespace quillmark

@@ -3,11 +3,14 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string>
+
+#include "platform/export.h"
 
 namespace quillmark {
 
 // A file that can be read at any place. Folders, pipes and devices can't be opened.
-class RegularFile {
+class QUILLMARK_PLATFORM_EXPORT RegularFile {
 public:
     explicit RegularFile(const char* path);  // null opens no file
     ~RegularFile();
@@ -18,6 +21,9 @@ public:
     std::int64_t size() const { return size_; }
     // Returns the number of bytes that could be read.
     std::size_t read(std::int64_t offset, std::span<std::uint8_t> bytes) const;
+    // Returns the whole content. The text is empty when the file isn't open, or has more than `longest`
+    // bytes.
+    std::string content(std::int64_t longest) const;
 
 private:
     int descriptor_;
