@@ -5,10 +5,12 @@
 #include <QTabWidget>
 #include <QWindow>
 
+#include "apps/cmd/librarySentences.h"
 #include "apps/setting/CCertInfoPage.h"
 #include "apps/setting/COutputInfoPage.h"
 #include "apps/setting/CSignInfoPage.h"
 #include "apps/setting/CVerifyInfoPage.h"
+#include "apps/setting/busyCursor.h"
 
 namespace quillmark::setting {
 
@@ -31,7 +33,7 @@ QString titleFor(const std::string& path) {
 }
 
 QString messageOf(const WynModuleImpl& module) {
-    const std::string reason = module.getErrorReason();
+    const std::string reason = cmd::inUserLanguage(module.getErrorReason());
     return QString::fromStdU16String(module.getErrorMessage()) +
            (reason.empty() ? QString() : QStringLiteral("\r\n") + certui::lineOf(fromNarrow(reason)));
 }
@@ -102,7 +104,12 @@ void CSettingSheet::accept() {
         !certui::askOkCancel(this, sentence(CAUTION) + forgotten + sentence(ASK_SAVE))) {
         return;
     }
-    if (isWritten(module_.save())) {
+    WynErrCode result = WYN_SUCCESS;
+    {
+        const BusyCursor busy;  // another program may be saving, and then this one waits
+        result = module_.save();
+    }
+    if (isWritten(result)) {
         QDialog::accept();
     } else {
         certui::warn(this, messageOf(module_));

@@ -54,8 +54,8 @@ WynErrCode WynModule::loadSetting(const WynWString& path) {
     if (!impl) {
         return WYN_ERROR_NOT_INITIALIZED;
     }
-    const std::string bytes = quillmark::pathFromUtf16(viewOf(path)).value_or(std::string());
-    return bytes.empty() ? impl->setErrorMessage(WYN_ERROR_LOAD_SETTINGS) : impl->loadSetting(bytes.c_str());
+    // No file has an empty path, so a text that can't be a path counts as a missing file.
+    return impl->loadSetting(quillmark::pathFromUtf16(viewOf(path)).value_or(std::string()).c_str());
 }
 
 WynWString WynModule::getSignSelectName() const {

@@ -41,7 +41,9 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
         settings_ = std::move(copy);
         crlCacheFolder_ = other.crlCacheFolder_;
         loadedPath_ = other.loadedPath_;
-        knownFile_ = other.knownFile_;
+        if (settingPath_ == other.settingPath_) {
+            knownFile_ = other.knownFile_;
+        }
         errorMessage_ = other.errorMessage_;
         errorReason_ = other.errorReason_;
         warning_ = other.warning_;

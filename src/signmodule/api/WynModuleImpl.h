@@ -193,7 +193,8 @@ private:
     std::string settingPath_;                   // empty: the user's own file
     // The file that the settings were read from or written to last; empty when loading failed.
     std::string loadedPath_;
-    // What was in the settings file when it was last read or written; no value before the first time.
+    // What was in the file to which save() writes when this object last read or wrote it; no value before the
+    // first time.
     std::optional<std::string> knownFile_;
     std::u16string version_;  // WYN_REVISION as a text
     std::u16string errorMessage_;

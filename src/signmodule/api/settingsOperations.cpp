@@ -1,12 +1,17 @@
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <system_error>
+#include <utility>
 
+#include "platform/fileReplacement.h"
 #include "platform/language.h"
 #include "platform/paths.h"
 #include "signmodule/api/recordResult.h"
@@ -33,54 +38,91 @@ std::string joined(const std::vector<std::string>& texts) {
     return result;
 }
 
-// A settings file that is about to be replaced, although the new settings weren't loaded from it. putAside()
-// renames the file, so that the old settings aren't lost. putBack() does nothing when there was no file: the
-// backup is then an older one, whose settings don't count any more.
-class UnreadFile {
+// A lock on the folder that really holds a settings file, so that only one program at a time saves there.
+// Users whose settings are links to one file share the lock. It ends with its program.
+class SettingsLock {
 public:
-    explicit UnreadFile(const std::string& path) : path_(path), backup_(path + ".bak") {}
-    bool putAside() {
-        std::error_code error;
-        std::filesystem::rename(path_, backup_, error);
-        isAside_ = !error;
-        return isAside_ || error == std::errc::no_such_file_or_directory;
-    }
-    void putBack() const {
-        std::error_code ignored;
-        if (isAside_) {
-            std::filesystem::rename(backup_, path_, ignored);
-        }
-    }
-
-private:
-    std::string path_;
-    std::string backup_;
-    bool isAside_ = false;
-};
-
-// A lock on a folder, so that only one program at a time saves settings there. The other programs wait for
-// the lock. After a second they save without the lock.
-class FolderLock {
-public:
-    explicit FolderLock(const std::filesystem::path& folder)
-        : folder_(open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-        constexpr int mostTries = 100;  // somebody may hold the lock for ever
-        for (int tries = 0; folder_ >= 0 && tries < mostTries && flock(folder_, LOCK_EX | LOCK_NB) != 0;
-             ++tries) {
+    // Waits up to three seconds for the lock, because a disk may be slow. Somebody may hold it for ever.
+    explicit SettingsLock(const std::string& path) : SettingsLock() {
+        constexpr int mostTries = 300;
+        for (int tries = 1; !take(path) && tries < mostTries; ++tries) {
             usleep(10'000);
         }
     }
-    FolderLock(const FolderLock&) = delete;
-    FolderLock& operator=(const FolderLock&) = delete;
-    ~FolderLock() {
+    SettingsLock(const SettingsLock&) = delete;
+    SettingsLock& operator=(const SettingsLock&) = delete;
+    ~SettingsLock() { release(); }
+
+    // True also when the file system has no locks: saving must work there, too.
+    bool isHeld() const { return isHeld_; }
+
+private:
+    SettingsLock() = default;
+
+    bool take(const std::string& path) {
+        const auto findFolder = [&] { return quillmark::FileReplacement::placeOf(path).parent_path(); };
+        const std::filesystem::path folder = findFolder();
+        folder_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        const bool isBusy = folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 &&
+                            (errno == EWOULDBLOCK || errno == EINTR);
+        // The program that had the lock before may have put a file in the place of a link.
+        isHeld_ = !isBusy && findFolder() == folder;
+        if (!isHeld_) {
+            release();
+        }
+        return isHeld_;
+    }
+    void release() {
         if (folder_ >= 0) {
+            flock(folder_, LOCK_UN);  // after close() alone, a process forked meanwhile would keep the lock
             close(folder_);
+            folder_ = -1;
         }
     }
 
-private:
-    int folder_;
+    int folder_ = -1;
+    bool isHeld_ = false;
 };
+
+// Gives an older backup another name, so that it isn't overwritten. Returns false when that fails.
+bool keepOlder(const std::string& backup) {
+    const auto exists = [](const std::string& name) {
+        struct stat status {};
+        return lstat(name.c_str(), &status) == 0;
+    };
+    if (!exists(backup)) {
+        return true;
+    }
+    int number = 1;
+    while (exists(backup + std::to_string(number))) {
+        ++number;
+    }
+    return std::rename(backup.c_str(), (backup + std::to_string(number)).c_str()) == 0;
+}
+
+// Replaces a file that the new settings weren't loaded from. The old file stays as a backup. `path` names a
+// whole settings file at every moment: without one, other programs would sign with default settings. When
+// `path` is a link, the link is replaced, because other users may need the file behind it.
+bool replaceUnread(const std::string& path, const ModuleSettings& settings) {
+    const std::string written = path + ".new";
+    const std::string backup = path + ".bak";
+    if (!writeSettings(written, settings, {}) || !keepOlder(backup)) {
+        unlink(written.c_str());
+        return false;
+    }
+    bool isDone = false;
+    if (link(path.c_str(), backup.c_str()) == 0 || errno == ENOENT) {
+        isDone = std::rename(written.c_str(), path.c_str()) == 0;
+    } else {  // another user's file can't have a second name, nor can any file on some disks
+        isDone = std::rename(written.c_str(), backup.c_str()) == 0 &&
+                 renameat2(AT_FDCWD, backup.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0;
+    }
+    if (!isDone) {
+        unlink(written.c_str());
+        unlink(backup.c_str());
+    }
+    return isDone;
+}
 
 // Returns the content of a file. The text is empty when there is no such file.
 std::string contentOf(const std::string& path) {
@@ -96,19 +138,25 @@ std::string contentOf(const std::string& path) {
 
 WynErrCode WynModuleImpl::loadSetting(const char* path) {
     return run([&] {
-        settings_->sign.values.clear();
-        settings_->cert.values.clear();
-        settings_->output.values.clear();
+        // Nothing of an earlier file may count, whatever happens to this one: its flags may check nothing.
+        *settings_ = ModuleSettings();
+        dirServerList_.clear();
+        settingPath_.clear();
+        loadedPath_.clear();
+        knownFile_.reset();
         settingsWarning_.clear();
         const SettingsPaths paths = findSettingsPaths();
         const std::string file = path ? path : paths.file;
-        knownFile_ = contentOf(file);
+        std::string content = contentOf(file);
         const SettingsFile found = readSettings(file, *settings_, errorReason_, settingsWarning_);
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
         if (!isLoaded) {
-            errorReason_ =
-                (found == SettingsFile::missing ? "The file does not exist" : errorReason_) + ": " + file;
+            errorReason_ = (found == SettingsFile::missing ? "The file does not exist" : errorReason_) +
+                           (file.empty() ? "" : ": " + file);
+        }
+        if (isLoaded || file == paths.file) {
+            knownFile_ = std::move(content);
         }
         settingPath_ = isLoaded && path ? path : "";
         loadedPath_ = isLoaded ? file : "";
@@ -131,23 +179,20 @@ WynErrCode WynModuleImpl::save() {
             errorReason_ = usualReason(WYN_ERROR_SAVE_SETTINGS) + (path.empty() ? "" : " " + path);
             return WYN_ERROR_SAVE_SETTINGS;
         };
-        const FolderLock lock(std::filesystem::path(path).parent_path());
-        const bool isUnread = path != loadedPath_;
-        const std::string present = isUnread ? "" : contentOf(path);
-        if (!present.empty() && present != knownFile_) {
+        const SettingsLock lock(path);
+        if (!lock.isHeld()) {
+            errorReason_ = "Another program is saving these settings. Nothing was saved: please try again.";
+            return WYN_ERROR_SAVE_SETTINGS;
+        }
+        const std::string present = contentOf(path);
+        if (!present.empty() && knownFile_ && present != *knownFile_) {
             knownFile_ = present;
             errorReason_ =
                 "Another program has changed the file since it was read. To save again replaces it.";
             return WYN_ERROR_SAVE_SETTINGS;
         }
-        UnreadFile unread(path);
-        if (isUnread && !unread.putAside()) {
-            return fail();
-        }
-        if (!writeSettings(path, *settings_, present)) {
-            if (isUnread) {
-                unread.putBack();
-            }
+        if (!(path == loadedPath_ ? writeSettings(path, *settings_, present)
+                                  : replaceUnread(path, *settings_))) {
             return fail();
         }
         loadedPath_ = path;

@@ -1,9 +1,13 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <csignal>
 #include <filesystem>
+#include <optional>
 
 #include "signmodule/api/WynModule.h"
 #include "signmodule/api/WynModuleImpl.h"
@@ -326,6 +330,136 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     std::filesystem::remove(full);
     std::filesystem::create_symlink("/dev/full", full);
     EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
+}
+
+// Settings that demand little must not count for the documents of somebody else.
+TEST_F(Settings, OfAnEarlierFileNeverCount) {
+    const auto fileWith = [](const std::string& content) {
+        return "<wyn-config version='2'>" + content + "</wyn-config>";
+    };
+    const std::optional<std::string> files[] = {
+        fileWith(
+            "<sign-settings selected='a'><sign-setting name='a'/></sign-settings><cert-settings selected='b'>"
+            "<cert-setting name='b'/></cert-settings><output-settings selected='c'><output-setting name='c'/>"
+            "</output-settings><vrfy-setting sign-flag='0' vrfy-flag='0' more='1'>"
+            "<dir-server srv-name='ldap://a/'/></vrfy-setting>"),
+        fileWith(
+            "<sign-settings><sign-setting name='d'/></sign-settings><cert-settings><cert-setting name='e'/>"
+            "</cert-settings><output-settings><output-setting name='f'/></output-settings>"),
+        fileWith("<vrfy-setting sign-flag='zero'/>"),
+        "<wyn-config",
+        std::nullopt,  // there is no file
+    };
+    const std::string elsewhere = folder.file("other.xml");
+    const auto prepare = [](const std::string& path, const std::optional<std::string>& content) {
+        std::filesystem::remove(path);
+        if (content) {
+            writeFile(path, *content);
+        }
+    };
+    // Loads one of the files, and returns all that the module then says and saves.
+    const auto use = [&](WynModuleImpl& used, const std::optional<std::string>& content, bool isOwn) {
+        prepare(file, isOwn ? content : files[0]);
+        prepare(elsewhere, isOwn ? files[0] : content);
+        const WynErrCode loaded = isOwn ? used.load() : used.loadSetting(elsewhere.c_str());
+        std::string said = std::to_string(loaded) + used.getErrorReason() + used.getSettingsWarning();
+        said +=
+            std::to_string(used.getDefaultCertFlag(false)) + std::to_string(used.getDefaultCertFlag(true));
+        said += std::to_string(used.save()) + used.getErrorReason();
+        for (const std::string& path : {file, elsewhere}) {
+            said += std::filesystem::exists(path) ? readFile(path) : "none";
+        }
+        return said;
+    };
+    std::filesystem::create_directories(home);
+    for (const auto& earlier : files) {
+        for (const auto& content : files) {
+            for (const bool isOwn : {true, false}) {
+                WynModuleImpl fresh;
+                const std::string expected = use(fresh, content, isOwn);
+                WynModuleImpl used;
+                use(used, earlier, !isOwn);
+                EXPECT_EQ(use(used, content, isOwn), expected);
+            }
+        }
+    }
+    // A text that is no path names no file.
+    WynModule facade;
+    prepare(elsewhere, files[0]);
+    ASSERT_EQ(facade.loadSetting(std::u16string(elsewhere.begin(), elsewhere.end()).c_str()), WYN_SUCCESS);
+    EXPECT_EQ(facade.getDefaultCertFlag(true), 0U);
+    EXPECT_EQ(facade.loadSetting(u""), WYN_ERROR_LOAD_SETTINGS);
+    EXPECT_EQ(facade.getDefaultCertFlag(true), 15U);
+}
+
+// While settings replace others that they weren't loaded from, other programs go on signing with the old
+// ones.
+TEST_F(Settings, StayWhileTheyAreReplaced) {
+    const std::string old = "<wyn-config version='2'><later/></wyn-config>";
+    std::filesystem::create_directories(home);
+    writeFile(file, old);
+    // The system ends a program that writes more than it may. Here that is the first byte of the new
+    // settings.
+    EXPECT_EXIT(
+        {
+            const rlimit nothing{};
+            setrlimit(RLIMIT_FSIZE, &nothing);
+            module.save();
+        },
+        testing::KilledBySignal(SIGXFSZ), "");
+    EXPECT_EQ(readFile(file), old);
+
+    // Two programs find a damaged file. The second one is told that the first one has saved meanwhile. What
+    // either of them replaces stays as a backup.
+    const std::string damaged = "<wyn-config";
+    writeFile(file, damaged);
+    WynModuleImpl second;
+    EXPECT_EQ(module.load(), WYN_ERROR_LOAD_SETTINGS);
+    EXPECT_EQ(second.load(), WYN_ERROR_LOAD_SETTINGS);
+    module.setSignInfo(u"first", {});
+    EXPECT_EQ(module.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+    const std::string first = readFile(file);
+    EXPECT_EQ(second.save(), WYN_ERROR_SAVE_SETTINGS);
+    EXPECT_EQ(second.getErrorReason(),
+              "Another program has changed the file since it was read. To save again replaces it.");
+    EXPECT_EQ(readFile(file), first);
+    EXPECT_EQ(second.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+    const std::string latest = readFile(file);
+    WynModuleImpl().save();
+    EXPECT_EQ(readFile(file + ".bak"), latest);
+    EXPECT_EQ(readFile(file + ".bak2"), first);
+    EXPECT_EQ(readFile(file + ".bak1"), damaged);
+    EXPECT_EQ(filesIn(home), 5U);  // with the folder for revocation lists
+
+    // Other users may need the file behind a link.
+    const std::string shared = folder.file("shared.xml");
+    writeFile(shared, old);
+    std::filesystem::remove(file);
+    std::filesystem::create_symlink(shared, file);
+    WynModuleImpl().save();
+    EXPECT_FALSE(std::filesystem::is_symlink(file));
+    EXPECT_EQ(readFile(shared), old);
+    EXPECT_EQ(std::filesystem::read_symlink(file + ".bak"), shared);
+}
+
+// Two users' settings may be links to one file. Whoever can't have its lock saves nothing.
+TEST_F(Settings, AreSavedByOneProgramAtATime) {
+    const TemporaryFolder office;
+    const std::string shared = office.file("shared.xml");
+    const std::string old = "<wyn-config version='2'/>";
+    writeFile(shared, old);
+    std::filesystem::create_directories(home);
+    std::filesystem::create_symlink(shared, file);
+    ASSERT_EQ(module.load(), WYN_SUCCESS);
+    const int locked = open(office.path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    ASSERT_EQ(flock(locked, LOCK_EX), 0);
+    EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
+    EXPECT_EQ(module.getErrorReason(),
+              "Another program is saving these settings. Nothing was saved: please try again.");
+    EXPECT_EQ(readFile(shared), old);
+    close(locked);
+    EXPECT_EQ(module.save(), WYN_ERROR_SETTING_WITHOUT_CERTIFICATE);
+    EXPECT_NE(readFile(shared), old);
 }
 
 // A copy of a module saves to the user's own file, even when its settings come from another file.
