@@ -71,11 +71,14 @@ public:
     // --- settings: the file. Paths are UTF-8; a null path means the user's own file.
 
     WynErrCode load() { return loadSetting(nullptr); }
-    // After this call there is at least one setting of each kind, even when loading failed. save() writes to
-    // the file `path` when this file was loaded, and otherwise to the user's own file.
+    // Forgets all earlier settings, even when loading fails. After this call there is at least one setting of
+    // each kind. save() writes to the file `path` when this file was loaded, and otherwise to the user's own
+    // file.
     WynErrCode loadSetting(const char* path);
-    // Writes all settings, even incomplete ones. Returns WYN_ERROR_SAVE_SETTINGS when nothing was written.
-    // Otherwise returns the error of the last incomplete setting, if there is one.
+    // Writes all settings, even incomplete ones. Returns WYN_ERROR_SAVE_SETTINGS when nothing was written,
+    // for example because another program is saving to the file, or has changed it since it was read. In the
+    // second case the next save() replaces it. Otherwise returns the error of the last incomplete setting, if
+    // there is one.
     WynErrCode save();
     WynErrCode saveCheck();  // returns the error of the first incomplete setting
     // Returns the errors of settings that the user probably forgot to complete. Ask the user about them

@@ -1,5 +1,8 @@
 // These tests check what WynSetting writes into the settings file.
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <QComboBox>
 #include <QLabel>
@@ -385,6 +388,24 @@ TEST(SettingSaving, AFailureIsNoSuccess) {
         QString::fromStdString(user.file);
     EXPECT_EQ(useSheet({}, save, {pressOk, readMessage(failure), pressOk, readMessage(failure)}), 1);
     EXPECT_EQ(readFile(user.file), old);
+}
+
+TEST(SettingSaving, NothingTypedIsLostWhileAnotherProgramSaves) {
+    const SettingsUser user("ja_JP.UTF-8");
+    const int folder = open(user.home.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const auto save = [&](QWidget& sheet) {
+        type(openPage(sheet, 0), "location", QStringLiteral("東京"));
+        EXPECT_EQ(flock(folder, LOCK_EX), 0);
+        press(sheet, "id1");
+        EXPECT_TRUE(sheet.isVisible());
+        EXPECT_FALSE(std::filesystem::exists(user.file));
+        flock(folder, LOCK_UN);
+    };
+    const QString reason = QStringLiteral(
+        "別のプログラムがこの設定を保存中です。保存されていませんので、もう一度お試しください。");
+    EXPECT_EQ(useSheet({}, save, {readMessage(QStringLiteral("設定ファイルが開けません。\n") + reason)}), 0);
+    EXPECT_NE(readFile(user.file).find("東京"), std::string::npos);
+    close(folder);
 }
 
 TEST(SettingSaving, ANamedFileIsShownInTheTitleAndSaved) {
