@@ -39,7 +39,7 @@ std::string joined(const std::vector<std::string>& texts) {
 }
 
 // A lock on the folder that really holds a settings file, so that only one program at a time saves there.
-// Users whose settings are links to one file share the lock. It ends with its program.
+// Users whose settings are links to one file share the lock. The lock ends with its program.
 class SettingsLock {
 public:
     // Waits up to three seconds for the lock, because a disk may be slow. Somebody may hold it for ever.
@@ -113,13 +113,16 @@ bool replaceUnread(const std::string& path, const ModuleSettings& settings) {
     bool isDone = false;
     if (link(path.c_str(), backup.c_str()) == 0 || errno == ENOENT) {
         isDone = std::rename(written.c_str(), path.c_str()) == 0;
-    } else {  // another user's file can't have a second name, nor can any file on some disks
-        isDone = std::rename(written.c_str(), backup.c_str()) == 0 &&
-                 renameat2(AT_FDCWD, backup.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0;
+    } else if (renameat2(AT_FDCWD, written.c_str(), AT_FDCWD, backup.c_str(), RENAME_NOREPLACE) == 0) {
+        // Another user's file can't have a second name, nor can any file on some disks. Here, the old file
+        // and the new one exchange their names.
+        isDone = renameat2(AT_FDCWD, backup.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0;
+        if (!isDone) {
+            unlink(backup.c_str());
+        }
     }
     if (!isDone) {
         unlink(written.c_str());
-        unlink(backup.c_str());
     }
     return isDone;
 }

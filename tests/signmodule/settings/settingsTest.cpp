@@ -440,6 +440,13 @@ TEST_F(Settings, StayWhileTheyAreReplaced) {
     EXPECT_FALSE(std::filesystem::is_symlink(file));
     EXPECT_EQ(readFile(shared), old);
     EXPECT_EQ(std::filesystem::read_symlink(file + ".bak"), shared);
+
+    // Like another user's file, a folder can't have two names at a time.
+    std::filesystem::remove(file);
+    std::filesystem::create_directory(file);
+    WynModuleImpl().save();
+    EXPECT_TRUE(std::filesystem::is_regular_file(file));
+    EXPECT_TRUE(std::filesystem::is_directory(file + ".bak"));
 }
 
 // Two users' settings may be links to one file. Whoever can't have its lock saves nothing.
