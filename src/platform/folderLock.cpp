@@ -4,18 +4,25 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <thread>
 
 namespace quillmark {
 
 FolderLock::FolderLock(const std::string& folder, std::chrono::milliseconds patience)
-    : descriptor_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    : descriptor_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)), error_(errno) {
     constexpr std::chrono::milliseconds pause(10);
-    while (descriptor_ >= 0 && !(isHeld_ = flock(descriptor_, LOCK_EX | LOCK_NB) == 0) &&
-           patience > patience.zero()) {
+    const auto isTaken = [&] {
+        error_ = flock(descriptor_, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
+        return !isBusy();
+    };
+    for (; descriptor_ >= 0 && !isTaken() && patience > patience.zero(); patience -= pause) {
         std::this_thread::sleep_for(pause);
-        patience -= pause;
     }
+}
+
+bool FolderLock::isBusy() const {
+    return error_ == EWOULDBLOCK || error_ == EINTR;
 }
 
 FolderLock::~FolderLock() {

@@ -16,12 +16,13 @@ public:
     FolderLock(const FolderLock&) = delete;
     FolderLock& operator=(const FolderLock&) = delete;
 
-    // False when another program has the lock, and also when the folder can't be locked at all.
-    bool isHeld() const { return isHeld_; }
+    bool isHeld() const { return error_ == 0; }
+    // Whether another program has the lock. Some file systems have no locks: then neither is true.
+    bool isBusy() const;
 
 private:
     int descriptor_;
-    bool isHeld_ = false;
+    int error_;
 };
 
 }  // namespace quillmark

@@ -1,17 +1,19 @@
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <memory>
 #include <system_error>
 #include <utility>
 
 #include "platform/fileReplacement.h"
+#include "platform/folderLock.h"
 #include "platform/language.h"
 #include "platform/paths.h"
 #include "signmodule/api/recordResult.h"
@@ -38,51 +40,23 @@ std::string joined(const std::vector<std::string>& texts) {
     return result;
 }
 
-// A lock on the folder that really holds a settings file, so that only one program at a time saves there.
-// Users whose settings are links to one file share the lock. The lock ends with its program.
-class SettingsLock {
-public:
-    // Waits up to three seconds for the lock, because a disk may be slow. Somebody may hold it for ever.
-    explicit SettingsLock(const std::string& path) : SettingsLock() {
-        constexpr int mostTries = 300;
-        for (int tries = 1; !take(path) && tries < mostTries; ++tries) {
-            usleep(10'000);
-        }
-    }
-    SettingsLock(const SettingsLock&) = delete;
-    SettingsLock& operator=(const SettingsLock&) = delete;
-    ~SettingsLock() { release(); }
-
-    // True also when the file system has no locks: saving must work there, too.
-    bool isHeld() const { return isHeld_; }
-
-private:
-    SettingsLock() = default;
-
-    bool take(const std::string& path) {
-        const auto findFolder = [&] { return quillmark::FileReplacement::placeOf(path).parent_path(); };
+// Locks the folder that really holds a settings file, so that only one program at a time saves there. Users
+// whose settings are links to one file share the lock. Returns null when another program doesn't let it go.
+std::unique_ptr<quillmark::FolderLock> lockFolderOf(const std::string& path) {
+    constexpr std::chrono::seconds patience(3);  // a disk may be slow
+    const auto findFolder = [&] { return quillmark::FileReplacement::placeOf(path).parent_path(); };
+    for (;;) {
         const std::filesystem::path folder = findFolder();
-        folder_ = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-        const bool isBusy = folder_ >= 0 && flock(folder_, LOCK_EX | LOCK_NB) != 0 &&
-                            (errno == EWOULDBLOCK || errno == EINTR);
+        auto lock = std::make_unique<quillmark::FolderLock>(folder, patience);
+        if (lock->isBusy()) {
+            return nullptr;
+        }
         // The program that had the lock before may have put a file in the place of a link.
-        isHeld_ = !isBusy && findFolder() == folder;
-        if (!isHeld_) {
-            release();
-        }
-        return isHeld_;
-    }
-    void release() {
-        if (folder_ >= 0) {
-            flock(folder_, LOCK_UN);  // after close() alone, a process forked meanwhile would keep the lock
-            close(folder_);
-            folder_ = -1;
+        if (findFolder() == folder) {
+            return lock;
         }
     }
-
-    int folder_ = -1;
-    bool isHeld_ = false;
-};
+}
 
 // Gives an older backup another name, so that it isn't overwritten. Returns false when that fails.
 bool keepOlder(const std::string& backup) {
@@ -182,8 +156,8 @@ WynErrCode WynModuleImpl::save() {
             errorReason_ = usualReason(WYN_ERROR_SAVE_SETTINGS) + (path.empty() ? "" : " " + path);
             return WYN_ERROR_SAVE_SETTINGS;
         };
-        const SettingsLock lock(path);
-        if (!lock.isHeld()) {
+        const auto lock = lockFolderOf(path);
+        if (!lock) {
             errorReason_ = "Another program is saving these settings. Nothing was saved: please try again.";
             return WYN_ERROR_SAVE_SETTINGS;
         }
