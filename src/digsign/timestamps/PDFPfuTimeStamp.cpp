@@ -9,8 +9,9 @@
 #include "digsign/timestamps/vendorRecords.h"
 #include "digsign/timestamps/vendorTokens.h"
 
-// One stamp is one session with the service: digest, login, request, reply, logout. Every length that the
-// library reports is checked against the size of the buffer.
+// One stamp is one session with the service: digest, login, request, reply, logout. The library has no handle
+// for a session, so a process can have only one at a time, and other threads wait for its end. Every length
+// that the library reports is checked against the size of the buffer.
 
 namespace PDF_DigSign {
 
@@ -26,7 +27,7 @@ public:
 namespace {
 
 struct {
-    std::mutex mutex;
+    std::mutex mutex, session;
     bool isBound = false;
     decltype(tslib_datahash)* hash;
     decltype(tslib_pfu_login)* login;
@@ -118,6 +119,7 @@ bool PDFPfuTimeStamp::LeImplementts(TokenBytes& token, const TokenBytes& data, c
     const auto error = std::make_unique<PfuError>();
     const auto login = std::make_unique<PfuLogin>();
     unsigned char digest[64] = {};
+    const std::lock_guard lock(library.session);
     if (!library.hash("SHA-512", data.data(), static_cast<int>(data.size()), digest, error.get()) ||
         !library.login(endpoint, impl_->userId.c_str(), impl_->password.c_str(), login.get(), error.get())) {
         return false;

@@ -8,6 +8,7 @@
 #include "digsign/timestamps/timeStampExchange.h"
 #include "platform/cryptoStartup.h"
 #include "platform/fileReplacement.h"
+#include "platform/lastAnswer.h"
 
 namespace PDF_DigSign {
 
@@ -20,10 +21,14 @@ public:
         : url(address), userId(user), password(secret), hashType(type) {}
     virtual ~PDFStdTimeStampImpl() = default;
 
-    std::string url, userId, password;
-    int hashType;
-    std::string failure;
-    Bytes token;  // the token of the last request
+    const std::string url, userId, password;
+    const int hashType;
+
+    struct Answer {
+        std::string failure = {};
+        Bytes token = {};
+    };
+    const quillmark::LastAnswer<Answer> last = {};
 };
 
 namespace {
@@ -58,8 +63,7 @@ PDFStdTimeStampImpl* PDFStdTimeStamp::getStdTimeStampImpl() const {
 bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& digest,
                                     const Bytes& nonce) const {
     token.clear();
-    impl_->token.clear();
-    impl_->failure.clear();
+    impl_->last.set({});
     if (impl_->url.empty() || nonce.size() < 8 || digest.size() != digestSize()) {
         return false;
     }
@@ -67,34 +71,37 @@ bool PDFStdTimeStamp::LeImplementts(Bytes& token, const Bytes&, const Bytes& dig
     if (!impl_->userId.empty() && !impl_->password.empty()) {
         credentials = base64(impl_->userId + ":" + impl_->password);
     }
-    Bytes received =
-        requestTimeStampToken(digest, nonce, impl_->url.c_str(),
-                              credentials.empty() ? nullptr : credentials.c_str(), impl_->failure);
+    std::string failure;
+    const Bytes received = requestTimeStampToken(
+        digest, nonce, impl_->url.c_str(), credentials.empty() ? nullptr : credentials.c_str(), failure);
     if (isTokenFor(received, digest, nonce)) {
-        token = impl_->token = std::move(received);
-        impl_->failure.clear();
+        token = received;
+        failure.clear();
     } else if (!received.empty()) {
-        impl_->failure = "The server's time stamp is not a valid one for this signature.";
+        failure = "The server's time stamp is not a valid one for this signature.";
     }
+    impl_->last.set({.failure = std::move(failure), .token = token});
     return !token.empty();
 }
 
 std::string PDFStdTimeStamp::failure() const {
-    return impl_->failure;
+    return impl_->last.get()->failure;
 }
 
 std::string PDFStdTimeStamp::warning() const {
-    return impl_->token.empty()            ? ""
-           : !canBeJudged(impl_->token)    ? "The time stamp can't be verified here."
-           : !isTokenOfNow(impl_->token)   ? "The time stamp tells another time than this computer's clock. "
-                                             "Where the stamp is wrong, the "
-                                             "signature may not be accepted."
-           : !isTokenTrusted(impl_->token) ? "The authority that made the time stamp isn't trusted here."
-                                           : "";
+    const auto answer = impl_->last.get();
+    const Bytes& token = answer->token;
+    return token.empty()            ? ""
+           : !canBeJudged(token)    ? "The time stamp can't be verified here."
+           : !isTokenOfNow(token)   ? "The time stamp tells another time than this computer's clock. "
+                                      "Where the stamp is wrong, the "
+                                      "signature may not be accepted."
+           : !isTokenTrusted(token) ? "The authority that made the time stamp isn't trusted here."
+                                    : "";
 }
 
 std::vector<PDFCert> PDFStdTimeStamp::certificates() const {
-    return certificatesIn(impl_->token);
+    return certificatesIn(impl_->last.get()->token);
 }
 
 // Sends no credentials. The digest has 64 bytes for hash type 1 and 20 for hash type 2, the other way round
@@ -106,8 +113,10 @@ void PDFStdTimeStamp::OnImplementts() const {
         return;
     }
     const std::size_t size = impl_->hashType == 1 ? 64 : impl_->hashType == 2 ? 20 : digestSize();
+    PDFStdTimeStampImpl::Answer last = *impl_->last.get();
     const Bytes token =
-        requestTimeStampToken(Bytes(size), Bytes(8), impl_->url.c_str(), nullptr, impl_->failure);
+        requestTimeStampToken(Bytes(size), Bytes(8), impl_->url.c_str(), nullptr, last.failure);
+    impl_->last.set(std::move(last));
     if (!token.empty()) {
         quillmark::FileReplacement replacement(file);
         replacement.stream().write(reinterpret_cast<const char*>(token.data()),

@@ -30,10 +30,10 @@ bool QmTimeStamp::setTimeStampServer(DIGSIGN_TIMESTAMP_TYPE type, const std::str
 }
 
 std::string QmTimeStamp::getFailure() const {
-    return server_->failure;
+    return server_->last.get()->failure;
 }
 std::string QmTimeStamp::getWarning() const {
-    return server_->warning;
+    return server_->last.get()->warning;
 }
 
 bool QmTimeStamp::getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const {
@@ -48,8 +48,7 @@ bool QmTimeStamp::getTimeStampToken(const unsigned char* bytes, int length, std:
     const bool isDigest = timeStampKind(server_->type)->digestSize > 0;
     const bool isStamped =
         requester->LeImplementts(reply, isDigest ? none : given, isDigest ? given : none, nonce);
-    server_->failure = requester->failure();
-    server_->warning = requester->warning();
+    server_->last.set({.failure = requester->failure(), .warning = requester->warning()});
     return isStamped &&
            token
                .write(reinterpret_cast<const char*>(reply.data()), static_cast<std::streamsize>(reply.size()))

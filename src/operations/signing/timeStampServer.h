@@ -8,6 +8,7 @@
 
 #include "operations/export.h"
 #include "operations/signing/digsignTypes.h"
+#include "platform/lastAnswer.h"
 
 namespace PDF_Base {
 class TimeStamp;
@@ -20,7 +21,11 @@ struct qm_TimeStamp {
     std::string url;
     std::string userId;
     std::string password;
-    std::string failure = {}, warning = {};  // about the last request
+
+    struct Answer {
+        std::string failure = {}, warning = {};
+    };
+    quillmark::LastAnswer<Answer> last = {};
 };
 
 // Describes a kind of server: what it needs, what it stamps, and how to connect to it.
