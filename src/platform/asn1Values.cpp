@@ -8,6 +8,7 @@
 #include <array>
 #include <ctime>
 
+#include "platform/cryptoErrors.h"
 #include "platform/cryptoObjects.h"
 #include "platform/textEncoding.h"
 
@@ -42,6 +43,7 @@ std::u16string personName(const X509_NAME* name) {
 
 // Returns the first e-mail address among the alternative names.
 std::u16string alternativeAddress(const X509& certificate, int extension) {
+    const CryptoErrorScope errors;
     const CryptoOwner<GENERAL_NAMES, GENERAL_NAMES_free> names(
         static_cast<GENERAL_NAMES*>(X509_get_ext_d2i(&certificate, extension, nullptr, nullptr)));
     for (int index = 0; index < sk_GENERAL_NAME_num(names.get()); ++index) {

@@ -2,6 +2,7 @@
 
 #include <openssl/provider.h>
 
+#include "platform/cryptoErrors.h"
 #include "platform/lifelongMemory.h"
 
 namespace quillmark {
@@ -12,6 +13,7 @@ void startCrypto() {
     // has ended.
     static const bool started = [] {
         const LifelongMemory forProviders;
+        const CryptoErrorScope errors;  // one of the providers may not be installed
         OSSL_PROVIDER_load(nullptr, "default");
         OSSL_PROVIDER_load(nullptr, "legacy");
         return true;

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "platform/asn1Values.h"
+#include "platform/cryptoErrors.h"
 
 namespace quillmark {
 
@@ -112,6 +113,7 @@ std::int64_t costOf(std::string_view der, int depth, std::int64_t& relativeNames
 }  // namespace
 
 std::int64_t decodingCost(std::string_view der) {
+    const CryptoErrorScope errors;
     // libcrypto copies the issuer's name for each relative name, and the issuer's name may be nearly as long
     // as the whole data.
     constexpr std::int64_t usualNames = 4, mostNames = 1'000'000, byteOfName = 2;
@@ -121,6 +123,7 @@ std::int64_t decodingCost(std::string_view der) {
 }
 
 std::int64_t decodingCost(const PKCS8_PRIV_KEY_INFO& key) {
+    const CryptoErrorScope errors;
     constexpr std::int64_t timesForPublicKey = 5;
     const unsigned char* numbers = nullptr;
     int length = 0, type = 0;
@@ -147,6 +150,7 @@ bool mayDecode(std::string_view der) {
 }
 
 X509Owner certificateFrom(std::string_view der) {
+    const CryptoErrorScope errors;
     const auto* start = reinterpret_cast<const unsigned char*>(der.data());
     return X509Owner(mayDecode(der) ? d2i_X509(nullptr, &start, static_cast<long>(der.size())) : nullptr);
 }

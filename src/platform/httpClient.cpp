@@ -13,6 +13,7 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "platform/cryptoErrors.h"
 #include "platform/cryptoStartup.h"
 #include "platform/hexText.h"
 #include "platform/lateFunction.h"
@@ -199,6 +200,7 @@ bool HttpDownload::State::addHeader(const std::string& line) {
 }
 
 void HttpDownload::State::open() {
+    const CryptoErrorScope errors;
     if (!isWebAddress(request.address)) {
         return fail(HttpFailure::Kind::address, "not an http or https address");
     }
@@ -342,6 +344,7 @@ bool HttpDownload::State::isConnected() const {
 // Moves the transfer on until the condition holds, the transfer ends or a limit is reached.
 template <typename Condition>
 void HttpDownload::State::drive(Condition isEnough) {
+    const CryptoErrorScope errors;
     const WithoutPipeSignal guard;
     std::int64_t moved = bytesMoved();
     Clock::time_point lastMove = Clock::now();
@@ -440,6 +443,7 @@ void HttpDownload::State::finish(CURLcode code) {
 // Closes the connection. Closing a TLS connection also writes to the connection, so the guard is needed here,
 // too.
 void HttpDownload::State::stop() {
+    const CryptoErrorScope errors;
     const WithoutPipeSignal guard;
     if (multi && transfer) {
         curl_multi_remove_handle(multi.get(), transfer.get());

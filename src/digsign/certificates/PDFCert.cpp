@@ -11,6 +11,7 @@
 #include "digsign/certificates/certificateDates.h"
 #include "digsign/certificates/certificateDialogs.h"
 #include "digsign/certificates/pkcs12Container.h"
+#include "platform/cryptoErrors.h"
 #include "platform/cryptoStartup.h"
 #include "platform/decodingCost.h"
 #include "platform/passwordText.h"
@@ -152,6 +153,7 @@ bool PDFCert::loadPkcs12(std::istream& in, const char* password) {
 }
 
 bool PDFCert::savePkcs12(std::ostream& out, const char* password, const char* friendlyName) const {
+    const quillmark::CryptoErrorScope errors;
     const PDFCertImpl& content = *certificate_;
     if (!password || !*password || !friendlyName || !content.certificate || !content.key ||
         !canBeExported(content.key.get())) {

@@ -12,6 +12,7 @@
 #include "digsign/certificates/PDFCertImpl.h"
 #include "digsign/certificates/certificateDates.h"
 #include "platform/asn1Values.h"
+#include "platform/cryptoErrors.h"
 #include "platform/digest.h"
 #include "platform/hexText.h"
 #include "platform/textEncoding.h"
@@ -70,6 +71,7 @@ bool listName(const X509* certificate, X509_NAME* (*get)(const X509*), std::vect
 
 bool listAlternativeNames(const X509* certificate, int extension, std::vector<std::string>& names,
                           std::vector<std::string>& values) {
+    const quillmark::CryptoErrorScope errors;
     names.clear();
     values.clear();
     if (!certificate) {
@@ -198,6 +200,7 @@ bool PDFCert::getIssuerAlt(std::vector<std::string>& names, std::vector<std::str
 }
 
 void PDFCert::getOidName(const std::string& oid, std::string& shortName, std::string& longName) const {
+    const quillmark::CryptoErrorScope errors;
     shortName.clear();
     longName.clear();
     if (!oid.empty()) {

@@ -19,6 +19,7 @@
 #include "pdfbase/security/pkcsio.h"
 #include "pdfbase/signature/x509Name.h"
 #include "platform/asn1Values.h"
+#include "platform/cryptoErrors.h"
 #include "platform/cryptoMemory.h"
 #include "platform/decodingCost.h"
 #include "platform/textEncoding.h"
@@ -217,6 +218,7 @@ quillmark::BioOwner memoryOver(const std::string& bytes) {
 }
 
 std::string contentOfPem(const std::string& text, const char* kind) {
+    const quillmark::CryptoErrorScope errors;
     // Without this function, libcrypto would ask for the password of an encrypted block on the terminal.
     const auto noPassword = [](char*, int, int, void*) { return -1; };
     const quillmark::BioOwner memory = memoryOver(text);
@@ -233,6 +235,7 @@ std::string contentOfPem(const std::string& text, const char* kind) {
 
 Pkcs12Content openPkcs12(const std::string& bytes,
                          std::initializer_list<std::optional<std::string>> passwords) {
+    const quillmark::CryptoErrorScope errors;
     const quillmark::CryptoMemory memoryLeft;
     const quillmark::Pkcs12Owner container = containerIn(bytes);
     Pkcs12Content failed{.obstacle = Pkcs12Obstacle::locked};

@@ -8,6 +8,7 @@
 
 #include "digsign/certificates/PDFCert.h"
 #include "digsign/certificates/PDFCertImpl.h"
+#include "platform/cryptoErrors.h"
 #include "platform/cryptoStartup.h"
 #include "platform/textEncoding.h"
 
@@ -79,6 +80,7 @@ bool appendExtensions(X509* certificate, const char* usage, const std::string& s
 bool PDFCert::generate(long serial, long validityDays, std::vector<std::string>& nameOids,
                        std::vector<std::string>& nameValues, const std::string& subjectAltName, int keyType,
                        int keyUsage) {
+    const quillmark::CryptoErrorScope errors;
     if (nameOids.empty() || nameOids.size() != nameValues.size() || serial <= 0 || validityDays <= 0) {
         return false;
     }

@@ -9,6 +9,7 @@
 #include "digsign/certificates/certificateDialogs.h"
 #include "digsign/certificates/pkcs12Container.h"
 #include "digsign/trust/chain.h"
+#include "platform/cryptoErrors.h"
 #include "platform/keystore/keyStore.h"
 #include "platform/keystore/storeKey.h"
 #include "platform/textEncoding.h"
@@ -59,6 +60,7 @@ PDFCertWinStoreImpl* PDFCertWinStore::getCertWinStoreImpl() const {
 }
 
 bool PDFCertWinStore::addPfx(std::istream& pfx, const std::u16string& password, PDFCert& cert) {
+    const quillmark::CryptoErrorScope errors;
     auto content = openPkcs12(readWhole(pfx), {quillmark::encodeText(password, "UTF-8")});
     if (content.obstacle != Pkcs12Obstacle::none ||
         (content.key && (!content.certificate || !isRsa(content.key)))) {

@@ -13,6 +13,7 @@
 #include "digsign/trust/certificateRules.h"
 #include "digsign/trust/revocationSources.h"
 #include "digsign/trust/sharedEffort.h"
+#include "platform/cryptoErrors.h"
 #include "platform/keystore/keyStore.h"
 
 // The search goes from the certificate to its issuer, then to the issuer of that issuer, and so on up to a
@@ -285,6 +286,7 @@ bool needsNoCheck(const PDFCert& certificate) {
 
 FoundChain findChain(const PDFCert& certificate, const std::vector<PDFCert>& extraCerts, std::int64_t instant,
                      const std::vector<PDFCert>& avoided) {
+    const quillmark::CryptoErrorScope errors;
     const CertificateEffort effort;
     X509& start = *reinterpret_cast<X509*>(certificate.getX509());
     ChainSearch search(certificate, extraCerts, avoided);
@@ -348,6 +350,7 @@ int PDFCert::getChain(std::vector<PDFCert>& chain, std::vector<PDFCert>& extraCe
 }
 
 bool PDFCert::maySign() const {
+    const quillmark::CryptoErrorScope errors;
     return certificate_->certificate && PDF_DigSign::maySign(*certificate_->certificate);
 }
 

@@ -14,6 +14,7 @@
 #include "digsign/trust/revocationSources.h"
 #include "digsign/trust/sharedEffort.h"
 #include "platform/asn1Values.h"
+#include "platform/cryptoErrors.h"
 #include "platform/textEncoding.h"
 
 // A certificate that names no addresses for questions about its revocation counts as not revoked. For all
@@ -195,6 +196,7 @@ struct IssuerLists {
 
 bool PDFCert::checkCRL(const char* date, const char* cacheFolder, const char* directoryServers,
                        PDFCert* issuer, std::vector<PDFCert>* chain, int fetchFlags, int ocspNoNonce) {
+    const quillmark::CryptoErrorScope errors;
     X509* certificate = certificate_->certificate.get();
     if (!certificate) {
         return false;

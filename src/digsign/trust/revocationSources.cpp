@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "platform/asn1Values.h"
+#include "platform/cryptoErrors.h"
 #include "platform/hexText.h"
 #include "platform/textEncoding.h"
 
@@ -117,6 +118,7 @@ bool Revocation::countsAt(const RevocationTime& time) const {
 }
 
 RevocationSources respondersOf(const X509& certificate) {
+    const quillmark::CryptoErrorScope errors;
     constexpr std::string_view ocsp = "\x06\x08\x2B\x06\x01\x05\x05\x07\x30\x01";
     RevocationSources result;
     // A certificate should have one extension with these addresses, but some authorities write two.
@@ -138,6 +140,7 @@ RevocationSources respondersOf(const X509& certificate) {
 }
 
 RevocationSources listsOf(const X509& certificate, const std::string& directoryServers) {
+    const quillmark::CryptoErrorScope errors;
     RevocationSources result;
     result.areNamed = X509_get_ext_by_NID(&certificate, NID_crl_distribution_points, -1) >= 0;
     const DistributionPointsOwner points(static_cast<CRL_DIST_POINTS*>(

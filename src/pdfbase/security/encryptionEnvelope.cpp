@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "pdfbase/security/writtenFile.h"
+#include "platform/cryptoErrors.h"
 #include "platform/cryptoObjects.h"
 #include "platform/cryptoStartup.h"
 
@@ -112,6 +113,7 @@ bool PDFEncryptionEnvelope::isFor(CryptoHandle certificate) const {
 }
 
 int PDFEncryptionEnvelope::setDecryptKey(CryptoHandle certificate, CryptoHandle privateKey) {
+    const quillmark::CryptoErrorScope errors;
     state_->certificate = reinterpret_cast<X509*>(certificate);
     state_->privateKey = reinterpret_cast<EVP_PKEY*>(privateKey);
     return certificate != 0 && privateKey != 0 &&
@@ -119,6 +121,7 @@ int PDFEncryptionEnvelope::setDecryptKey(CryptoHandle certificate, CryptoHandle 
 }
 
 int PDFEncryptionEnvelope::decrypt(std::ostream& out) {
+    const quillmark::CryptoErrorScope errors;
     const quillmark::BioOwner message(BIO_new(BIO_s_mem()));
     if (!state_->object || !message || !state_->certificate || !state_->privateKey ||
         PKCS7_decrypt(state_->object.get(), state_->privateKey, state_->certificate, message.get(), 0) != 1) {

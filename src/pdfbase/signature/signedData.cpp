@@ -12,6 +12,7 @@
 #include "pdfbase/signature/contentFeed.h"
 #include "pdfbase/signature/signedAttributes.h"
 #include "platform/asn1Values.h"
+#include "platform/cryptoErrors.h"
 #include "platform/cryptoMemory.h"
 #include "platform/cryptoStartup.h"
 #include "platform/decodingCost.h"
@@ -227,6 +228,7 @@ bool giveForDigest(const EVP_MD* algorithm, const GiveContent& content, const Ta
 
 std::unique_ptr<SignedData> SignedData::read(std::string_view bytes,
                                              const std::function<bool(std::size_t)>& isPadding) {
+    const quillmark::CryptoErrorScope errors;
     quillmark::startCrypto();
     const auto* const start = reinterpret_cast<const unsigned char*>(bytes.data());
     const unsigned char* end = start;
@@ -312,6 +314,7 @@ std::span<const unsigned char> SignedData::embeddedContent() const {
 }
 
 quillmark::TimeStampInfoOwner SignedData::timeStampInformation() const {
+    const quillmark::CryptoErrorScope errors;
     const auto content = embeddedContent();
     const unsigned char* start = content.data();
     return quillmark::TimeStampInfoOwner(
@@ -376,6 +379,7 @@ SignatureVerdict SignedData::checkSigner(SignedContent kind, CMS_SignerInfo& inf
 }
 
 SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& content) {
+    const quillmark::CryptoErrorScope errors;
     CMS_SignerInfo* const info = signerInfo();
     const int wantedType = kind == SignedContent::TIME_STAMP ? NID_id_smime_ct_TSTInfo : NID_pkcs7_data;
     if (!info || hasTrailingBytes_ || contentType(*data_) != wantedType) {

@@ -1,10 +1,13 @@
 #include "platform/keystore/encodedCertificates.h"
 
+#include "platform/cryptoErrors.h"
+
 namespace quillmark {
 
 namespace {
 
 X509Owner parse(const std::string& encoding) {
+    const CryptoErrorScope errors;
     const auto* start = reinterpret_cast<const unsigned char*>(encoding.data());
     return X509Owner(d2i_X509(nullptr, &start, static_cast<long>(encoding.size())));
 }
@@ -13,6 +16,7 @@ X509Owner parse(const std::string& encoding) {
 // oldest certificates lack), the serial number, the algorithm, the issuer and the dates. Returns null when no
 // subject is found there.
 X509NameOwner subjectIn(const std::string& encoding) {
+    const CryptoErrorScope errors;
     const auto* at = reinterpret_cast<const unsigned char*>(encoding.data());
     const unsigned char* const end = at + encoding.size();
     long size = 0;

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "platform/asn1Values.h"
+#include "platform/cryptoErrors.h"
 #include "platform/cryptoStartup.h"
 #include "platform/hexText.h"
 #include "platform/keystore/storeFolder.h"
@@ -145,6 +146,7 @@ bool KeyStore::remove(const Fingerprint& fingerprint) const {
 }
 
 KeyOwner KeyStore::openKey(const Fingerprint& fingerprint) const {
+    const CryptoErrorScope errors;
     const X509Owner certificate = find(fingerprint);
     KeyOwner key = certificate ? readKeyFile(folder_, fingerprint) : nullptr;
     const bool usable = key && EVP_PKEY_get_base_id(key.get()) == EVP_PKEY_RSA &&

@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <iterator>
 
+#include "platform/cryptoErrors.h"
 #include "platform/decodingCost.h"
 #include "platform/digest.h"
 #include "platform/fileReplacement.h"
@@ -189,6 +190,7 @@ std::vector<Fingerprint> listCertificateFiles(const std::string& folder) {
 }
 
 X509Owner readCertificateFile(const std::string& folder, const Fingerprint& fingerprint) {
+    const CryptoErrorScope errors;
     const std::string content = contentOf(folder, fingerprint, certificateEnding);
     const auto* start = reinterpret_cast<const unsigned char*>(content.data());
     X509Owner certificate(d2i_X509(nullptr, &start, std::ssize(content)));
@@ -216,6 +218,7 @@ bool hasKeyFile(const std::string& folder, const Fingerprint& fingerprint) {
 }
 
 KeyOwner readKeyFile(const std::string& folder, const Fingerprint& fingerprint) {
+    const CryptoErrorScope errors;
     std::string content = contentOf(folder, fingerprint, keyEnding);
     const auto* start = reinterpret_cast<const unsigned char*>(content.data());
     KeyInformationOwner information(d2i_PKCS8_PRIV_KEY_INFO(nullptr, &start, std::ssize(content)));

@@ -1,12 +1,12 @@
 #include "platform/keystore/systemRoots.h"
 
-#include <openssl/err.h>
 #include <openssl/pem.h>
 
 #include <cstdlib>
 #include <mutex>
 #include <string_view>
 
+#include "platform/cryptoErrors.h"
 #include "platform/keystore/encodedCertificates.h"
 #include "platform/keystore/fileState.h"
 
@@ -22,7 +22,7 @@ struct RootsFile {
 
 // Adds each certificate of a PEM file; false when the file can't be opened.
 bool read(const std::string& path, EncodedCertificates& certificates) {
-    ERR_set_mark();
+    const CryptoErrorScope errors;
     const BioOwner file(BIO_new_file(path.c_str(), "rb"));
     while (file) {
         char *name = nullptr, *header = nullptr;
@@ -40,7 +40,6 @@ bool read(const std::string& path, EncodedCertificates& certificates) {
             break;  // the end of the file; after any other error the next certificate may be good
         }
     }
-    ERR_pop_to_mark();
     return file != nullptr;
 }
 
