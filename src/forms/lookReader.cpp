@@ -34,7 +34,7 @@ const LookFont& LookReader::font(PDFDictionary* font) {
 
 const Look& LookReader::at(const PDFStream* stream) {
     constexpr std::size_t longestLook = 1 << 16;
-    static const Look none;
+    static const Look& none = *new Look;
     if (!stream || left_ <= 0) {
         return none;
     }

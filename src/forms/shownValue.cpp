@@ -503,7 +503,7 @@ void ValueReader::readState(const Field& field, ShownValue& shown) {
     const bool areMany = states && states->entries().size() > mostStates;
     bool areWhole = true;
     std::map<std::string, const Look*> looks;
-    static const PDFDictionary::Entries none;
+    static const auto& none = *new PDFDictionary::Entries;
     for (const auto& [name, object] : states && !areMany ? states->entries() : none) {
         if (const auto* const stream = followed<PDFStream>(object.get(), &document_)) {
             looks[name] = &looks_.at(stream);

@@ -88,7 +88,7 @@ private:
     }
 
     const Sections::Objects& group(Sections::Group name) const {
-        static const Sections::Objects nothing;
+        static const auto& nothing = *new Sections::Objects;
         const auto found = sections_.groups.find(name);
         return found == sections_.groups.end() ? nothing : found->second;
     }

@@ -140,7 +140,7 @@ private:
     }
 
     static const Objects& targets(const ObjectUse::Entries& entries, const std::string& key) {
-        static const Objects nothing;
+        static const auto& nothing = *new Objects;
         const auto found = entries.find(key);
         return found == entries.end() ? nothing : found->second;
     }

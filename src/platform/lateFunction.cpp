@@ -16,7 +16,7 @@ struct Missing {
 };
 
 Missing& missing() {
-    static Missing found;
+    static Missing& found = *new Missing;
     return found;
 }
 

@@ -47,11 +47,11 @@ std::string userDataFolder() {
 }
 
 const std::string& temporaryFolder() {
-    static const std::string folder = [] {
+    static const std::string& folder = *new std::string([] {
         const char* const wish = std::getenv("TMPDIR");
         std::string path = wish && *wish == '/' && pathToUtf16(wish) ? wish : "/tmp";
         return path.back() == '/' ? path : path + "/";
-    }();
+    }());
     return folder;
 }
 

@@ -232,7 +232,7 @@ const UnicodeString& LxZipFile::getRelationshipTargetFromType(const UnicodeStrin
 
 const UnicodeString& LxZipFile::getRelationshipTargetMode(const UnicodeString& target,
                                                           LxZipFileEntry* entry) const {
-    static const UnicodeString internal(u"Internal");
+    static const auto& internal = *new UnicodeString(u"Internal");
     const UnicodeString& mode = find(makeRelationships(entry).modesByTarget, target);
     return mode.isEmpty() ? internal : mode;
 }

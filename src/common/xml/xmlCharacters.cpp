@@ -8,6 +8,7 @@
 #include "common/xml/XmlSerializerImpl.h"
 #include "common/xml/scanning.h"
 #include "platform/textEncoding.h"
+#include "platform/threadObject.h"
 
 // Turns the characters of a document into bytes of UTF-8 or Shift_JIS. Characters that XML forbids are left
 // out or replaced. In a Shift_JIS document, characters that this encoding lacks become character references,
@@ -33,8 +34,8 @@ std::uint16_t findShiftJis(char16_t character) {
 }
 
 std::uint16_t toShiftJis(char32_t character) {
-    constexpr std::uint16_t unknown = 1;
-    thread_local std::vector<std::uint16_t> codes(0x10000, unknown);
+    static constexpr std::uint16_t unknown = 1;
+    auto& codes = quillmark::threadObject([] { return std::vector<std::uint16_t>(0x10000, unknown); });
     if (character > 0xFFFF) {
         return 0;
     }

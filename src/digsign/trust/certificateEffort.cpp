@@ -1,7 +1,6 @@
 #include "digsign/trust/certificateEffort.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "digsign/trust/sharedEffort.h"
 
@@ -11,13 +10,15 @@ using std::chrono::milliseconds;
 
 namespace {
 
-thread_local std::unique_ptr<SharedEffort> ofThread;
+// A plain pointer, since static objects may verify in their destructors. By then, the main thread has
+// destroyed its thread_local objects.
+thread_local SharedEffort* ofThread = nullptr;
 
 }  // namespace
 
 CertificateEffort::CertificateEffort() : isOutermost_(!ofThread) {
     if (isOutermost_) {
-        ofThread = std::make_unique<SharedEffort>();
+        ofThread = new SharedEffort;
     }
 }
 
@@ -29,7 +30,8 @@ CertificateEffort::CertificateEffort(milliseconds ofServers) : CertificateEffort
 
 CertificateEffort::~CertificateEffort() {
     if (isOutermost_) {
-        ofThread.reset();
+        delete ofThread;
+        ofThread = nullptr;
     }
 }
 

@@ -16,7 +16,7 @@ struct PDFErrLog {
 };
 
 PDFErrLog& log() {
-    static PDFErrLog instance;
+    static PDFErrLog& instance = *new PDFErrLog;
     return instance;
 }
 

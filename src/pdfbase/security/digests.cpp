@@ -8,6 +8,7 @@
 #include "pdfbase/object/failure.h"
 #include "platform/cryptoStartup.h"
 #include "platform/digest.h"
+#include "platform/threadObject.h"
 
 namespace PDF_Base {
 namespace {
@@ -45,13 +46,13 @@ void copyDigest(const std::array<char, size>& digest, char* out, int outLength) 
 
 std::array<char, 16> md5(std::initializer_list<std::string_view> pieces) {
     static const EVP_MD* const algorithm = fetch("MD5");
-    thread_local quillmark::Digest digest(algorithm);
+    quillmark::Digest& digest = quillmark::threadObject([] { return quillmark::Digest(algorithm); });
     return digestOf<16>(digest, pieces);
 }
 
 std::array<char, 20> sha1(std::initializer_list<std::string_view> pieces) {
     static const EVP_MD* const algorithm = fetch("SHA1");
-    thread_local quillmark::Digest digest(algorithm);
+    quillmark::Digest& digest = quillmark::threadObject([] { return quillmark::Digest(algorithm); });
     return digestOf<20>(digest, pieces);
 }
 

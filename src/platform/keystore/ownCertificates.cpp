@@ -42,7 +42,7 @@ struct KeptStore {
 
 OwnCertificates::OwnCertificates() {
     static std::mutex mutex;
-    static std::array<KeptStore, kinds.size()> kept;
+    static auto& kept = *new std::array<KeptStore, kinds.size()>;
 
     startCrypto();
     const std::lock_guard lock(mutex);

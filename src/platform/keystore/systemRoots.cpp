@@ -48,7 +48,7 @@ bool read(const std::string& path, EncodedCertificates& certificates) {
 template <typename Ask>
 auto withRoots(Ask&& ask) {
     static std::mutex mutex;
-    static std::unique_ptr<RootsFile> roots;
+    static auto& roots = *new std::unique_ptr<RootsFile>;
 
     const std::lock_guard lock(mutex);
     FileState state = stateOf(systemRootsFile());

@@ -57,10 +57,10 @@ void takeLineEnd(BlockScan& scan, int byte, Mode mode) {
 }
 
 const std::vector<bool>& assigned() {
-    static const std::vector<bool> set = [] {
-        std::vector<bool> codes(65536);
+    static const auto& set = *[] {
+        auto* const codes = new std::vector<bool>(65536);
         for (const auto& [first, last] : assignedCodes) {
-            std::fill(codes.begin() + first, codes.begin() + last + 1, true);
+            std::fill(codes->begin() + first, codes->begin() + last + 1, true);
         }
         return codes;
     }();

@@ -190,10 +190,10 @@ std::span<const HuffmanLine> standardLines(int number) {
 }
 
 const SharedTable& standardTable(int number) {
-    static const std::array<SharedTable, 15> tables = [] {
-        std::array<SharedTable, 15> built;
-        for (std::size_t i = 0; i < built.size(); ++i) {
-            built[i] = std::make_shared<const HuffmanTable>(lineSets[i]);
+    static const auto& tables = *[] {
+        auto* const built = new std::array<SharedTable, 15>;
+        for (std::size_t i = 0; i < built->size(); ++i) {
+            (*built)[i] = std::make_shared<const HuffmanTable>(lineSets[i]);
         }
         return built;
     }();
