@@ -205,6 +205,7 @@ bool isTakenForOther(const CMS_SignerInfo& info, bool isDetached, const GiveCont
 }  // namespace
 
 bool mayFitForeignSignature(const EVP_PKEY& key) {
+    const quillmark::CryptoErrorScope errors;  // not every kind of key has these numbers
     constexpr int longestExponent = 64;  // bits
     const quillmark::BignumOwner exponent = numberOf(key, OSSL_PKEY_PARAM_RSA_E);
     int isOwnCurve = 0;

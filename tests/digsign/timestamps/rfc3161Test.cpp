@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
+#include <functional>
+#include <thread>
 
 #include "digsign/timestamps/PDFStdTimeStamp.h"
 #include "digsign/timestamps/timeStampExchange.h"
@@ -186,6 +189,49 @@ TEST(Rfc3161, FailuresAndDoubtsAreTold) {
     authority = &wordy;
     EXPECT_TRUE(stamp(client, 2).empty());
     EXPECT_TRUE(client.failure().starts_with("The server's time stamp has more than ")) << client.failure();
+}
+
+TEST(Rfc3161, ThreadsMayShareAClient) {
+    constexpr std::size_t digestPlace = 18;  // in a request with a SHA-1 digest
+    const LocalHttpServer server([](const LocalHttpServer::Request& request) {
+        const std::string digest = request.body.substr(digestPlace, 20);
+        return LocalHttpServer::Reply{
+            .body = replyWith(granted, digest[0] == '!' ? "" : makeTimeStampToken(digest))};
+    });
+    const PDFStdTimeStamp client(server.address(), "", "", 1);
+    const auto ask = [&client](Bytes digest, char first) {
+        digest[0] = static_cast<unsigned char>(first);
+        Bytes token;
+        return client.LeImplementts(token, data, digest, anyNonce) &&
+               textOf(token).find(textOf(digest)) != std::string::npos;
+    };
+    std::atomic<int> wrong = 0;
+    const auto inThreads = [](int count, const std::function<void(int)>& work) {
+        std::vector<std::thread> threads;
+        for (int number = 0; number < count; ++number) {
+            threads.emplace_back(work, number);
+        }
+        std::ranges::for_each(threads, &std::thread::join);
+    };
+    inThreads(8, [&](int number) {
+        for (int round = 0; round < 40; ++round) {
+            wrong += !ask(Bytes(20, static_cast<unsigned char>(round)), static_cast<char>('A' + number));
+        }
+    });
+    EXPECT_EQ(wrong, 0);
+
+    // Each thread is told about its own request.
+    EXPECT_FALSE(ask(Bytes(20), '!'));
+    const std::string failure = client.failure();
+    inThreads(1, [&](int) {
+        EXPECT_EQ(client.failure(), failure);  // this thread hasn't asked yet
+        EXPECT_TRUE(ask(Bytes(20), 'A'));
+        EXPECT_EQ(client.failure(), "");
+        EXPECT_EQ(client.certificates().size(), 1u);
+    });
+    EXPECT_FALSE(failure.empty());
+    EXPECT_EQ(client.failure(), failure);
+    EXPECT_TRUE(client.certificates().empty());
 }
 
 TEST(Rfc3161, RepliesAreTakenApart) {

@@ -1,9 +1,12 @@
 // Stands in for the PFU service's library. A token is "PFU" and the SHA-512 of the data. The environment
 // variable VENDOR_STUB chooses what goes wrong.
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <string_view>
+#include <thread>
 
 #include "digsign/timestamps/vendorRecords.h"
 #include "platform/digest.h"
@@ -21,6 +24,8 @@ int give(const void* bytes, std::size_t size, unsigned char* output, int* length
     return 1;
 }
 
+std::atomic<bool> isLoggedIn = false;  // the library has one session at a time
+
 }  // namespace
 
 int tslib_datahash(const char* algorithm, const unsigned char* data, int length, unsigned char* digest,
@@ -32,11 +37,11 @@ int tslib_datahash(const char* algorithm, const unsigned char* data, int length,
 
 int tslib_pfu_login(const char* endpoint, const char* user, const char* password, PfuLogin*, PfuError*) {
     return endpoint == std::string_view("https://tsa.example/tsa") && user == std::string_view("user") &&
-           password == std::string_view("secret");
+           password == std::string_view("secret") && !isLoggedIn.exchange(true);
 }
 
 int tslib_pfu_logout(PfuError*) {
-    return !does("logout");
+    return isLoggedIn.exchange(false) && !does("logout");
 }
 
 int tslib_make_tsq(const char*, const unsigned char* digest, unsigned char* request, int, int* length,
@@ -48,6 +53,7 @@ int tslib_make_tsq(const char*, const unsigned char* digest, unsigned char* requ
 
 int tslib_pfu_tsreq(const unsigned char* request, int requestLength, unsigned char* reply, int, int* length,
                     PfuError*) {
+    std::this_thread::sleep_for(std::chrono::microseconds(100));
     std::memcpy(reply, request, std::size_t(requestLength));
     *length = requestLength;
     return 1;

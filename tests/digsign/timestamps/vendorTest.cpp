@@ -1,7 +1,9 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <sstream>
+#include <thread>
 
 #include "digsign/timestamps/PDFAmanoTimeStamp.h"
 #include "digsign/timestamps/PDFPfuTimeStamp.h"
@@ -77,6 +79,19 @@ TEST(VendorTimeStamps, PfuTokensAreMadeAndRead) {
     EXPECT_FALSE(checkPfuToken(token, data));
     const EnvironmentVariable none("QUILLMARK_PFU_ENDPOINT", std::nullopt);
     EXPECT_TRUE(stamp(pfu).empty());
+}
+
+TEST(VendorTimeStamps, ThreadsMayShareAClient) {
+    provide(TSLIB_STUB);
+    std::vector<std::thread> threads;
+    for (int number = 0; number < 8; ++number) {
+        threads.emplace_back([] {
+            for (int round = 0; round < 25; ++round) {
+                ASSERT_EQ(stamp(pfu).size(), 67u);
+            }
+        });
+    }
+    std::ranges::for_each(threads, &std::thread::join);
 }
 
 TEST(VendorTimeStamps, AmanoTokensAreMadeAndRead) {
