@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <cstdlib>
 #include <fstream>
 #include <map>
 #include <new>
@@ -440,11 +441,23 @@ XmlDocument::~XmlDocument() = default;
 XmlDocument::XmlDocument(XmlDocument&& other) noexcept = default;
 XmlDocument& XmlDocument::operator=(XmlDocument&& other) noexcept = default;
 
+namespace {
+
+// Starts libxml2. It is never shut down, because the host program may use it, too. When the process ends,
+// libxml2 would shut itself down while threads still read documents. It does so only when free() releases its
+// memory, so another function takes the place of free() then.
+struct Libxml2 {
+    Libxml2() { xmlInitParser(); }
+    ~Libxml2() {
+        xmlFree = [](void* memory) { std::free(memory); };
+    }
+};
+
+}  // namespace
+
 std::optional<XmlDocument> XmlDocument::parse(std::string_view bytes, const char* encoding, XmlLoading how,
                                               XmlError* error) {
-    // libxml2 is never shut down, because the host program may use it, too.
-    static const bool started = (xmlInitParser(), true);
-    (void)started;
+    static const Libxml2 started;
     const ParserContext context(made(xmlNewParserCtxt()));
     Observer observer{.isMessage = !how.allowDoctype};
     context->_private = &observer;
