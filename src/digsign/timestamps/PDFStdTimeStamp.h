@@ -15,6 +15,9 @@ class PDFStdTimeStampImpl;
 // Time stamps of an RFC 3161 server, over http or https. LeImplementts() takes SHA-512 digests when the hash
 // type is 2, otherwise SHA-1 digests; setDigestSize() chooses another algorithm. It sends the user id and the
 // password by HTTP's Basic authentication when neither is empty.
+//
+// Several threads may use one object at the same time. failure(), warning() and certificates() then tell a
+// thread about its own last request, or about the newest one when the thread has made none.
 class PDFSIGNER_EXPORT PDFStdTimeStamp : public PDF_Base::TimeStamp {
 public:
     PDFStdTimeStamp(const std::string& url, const std::string& userId, const std::string& password,

@@ -11,7 +11,7 @@ namespace QMPlexaCP {
 
 struct qm_TimeStamp;
 
-// Gets time-stamp tokens for bytes of the caller's choice.
+// Gets time-stamp tokens for bytes of the caller's choice. Several threads may do so with one object.
 class QMPLEXACP_EXPORT QmTimeStamp {
 public:
     QmTimeStamp();
@@ -27,6 +27,7 @@ public:
     // false when there is no token, or when it can't be written.
     [[nodiscard]] bool getTimeStampToken(const unsigned char* bytes, int length, std::ostream& token) const;
 
+    // The next two are about the last request of the calling thread, if it has made one.
     std::string getFailure() const;  // why the last request gave no token, in English; may be empty
     std::string getWarning() const;  // a warning about the last token, in English; may be empty
 

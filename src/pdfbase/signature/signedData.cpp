@@ -206,7 +206,7 @@ bool isTakenForOther(const CMS_SignerInfo& info, bool isDetached, const GiveCont
 
 bool mayFitForeignSignature(const EVP_PKEY& key) {
     const quillmark::CryptoErrorScope errors;  // not every kind of key has these numbers
-    constexpr int longestExponent = 64;  // bits
+    constexpr int longestExponent = 64;        // bits
     const quillmark::BignumOwner exponent = numberOf(key, OSSL_PKEY_PARAM_RSA_E);
     int isOwnCurve = 0;
     EVP_PKEY_get_int_param(&key, OSSL_PKEY_PARAM_EC_DECODED_FROM_EXPLICIT_PARAMS, &isOwnCurve);

@@ -83,6 +83,7 @@ bool encodeKey(BIO* out, const EVP_PKEY& key) {
 
 // Whether the store has a key that only a pass phrase opens.
 bool hasEncryptedKey(const std::string& folder, const Fingerprint& fingerprint) {
+    const CryptoErrorScope errors;
     const std::string content = contentOf(folder, fingerprint, keyEnding);
     const auto* start = reinterpret_cast<const unsigned char*>(content.data());
     return EncryptedKeyOwner(d2i_X509_SIG(nullptr, &start, std::ssize(content))) != nullptr;
