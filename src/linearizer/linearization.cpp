@@ -232,12 +232,18 @@ private:
 
     void makeHeader() {
         const std::string lowest = packsObjects_ ? "%PDF-1.5" : "%PDF-1.3";
-        front_ = std::max(contents_.version(), lowest) + "\r%\xE2\xE3\xCF\xD3\r\n" + options_.comments;
-        headerLength_ = static_cast<std::int64_t>(front_.size());
-        // The place of the first cross references. Long comments behind the header move the cross references
-        // further back.
+        front_ = std::max(contents_.version(), lowest) + "\r%\xE2\xE3\xCF\xD3\r\n";
         constexpr std::int64_t usualPosition = 266;
         constexpr std::int64_t roomForParameters = 200;
+        // Viewers look for the parameters in the first 1,024 bytes only, and some can't open a file whose
+        // parameters stand behind them.
+        constexpr std::int64_t searched = 1024;
+        const std::int64_t room = searched - preambleLength() - std::ssize(front_) - roomForParameters;
+        const std::string comments =
+            options_.comments.substr(0, static_cast<std::size_t>(std::max<std::int64_t>(room, 0)));
+        front_ += comments.substr(0, comments.rfind('\n') + 1);  // whole lines only
+        headerLength_ = static_cast<std::int64_t>(front_.size());
+        // The place of the first cross references. Comments may move it further back.
         frontPosition_ = std::max(usualPosition, headerLength_ + roomForParameters);
     }
 

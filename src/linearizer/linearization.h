@@ -18,8 +18,8 @@ struct LinearizationOptions {
     // know PDF 1.5 can read it. When this isn't set, objects are packed if the document, or one of its pages,
     // comes from a file that needs such programs, too.
     std::optional<bool> packsObjects = std::nullopt;
-    // Comment lines behind the header, each with its line end. They should be short: viewers look only at the
-    // first 1,024 bytes of a file to see whether it is arranged for the web.
+    // Comment lines behind the header, each with its line end. Those that don't fit into the first 1,024
+    // bytes of the file are left out: viewers look only there to see whether it is arranged for the web.
     std::string comments = {};
 };
 

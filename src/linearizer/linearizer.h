@@ -117,10 +117,10 @@ public:
     bool SetUriEntry(const PdfCommon::URIEntry& entry);
     void SetPDFVersion(const char* header);  // such as "%PDF-1.5"; a higher version of the source stays
     // Sets the bytes in front of the header. Viewers look only at the first 1,024 bytes of a file to see
-    // whether it is arranged for the web. So these bytes, and the comments behind the header, should be
-    // short.
+    // whether it is arranged for the web. So these bytes should be short.
     bool setPDFUserInfo(const std::string& bytes);
-    // Whether the output keeps the comment lines that stand behind the source's header.
+    // Whether the output keeps the comment lines that stand behind the source's header. Those that don't fit
+    // into the first 1,024 bytes are left out.
     void SetOutputCommentMode(const bool& keepsComments);
     bool GetOutputCommentMode() const;
     // Whether objects are packed into object streams. This makes the file smaller, but only programs that

@@ -119,6 +119,25 @@ TEST(Linearizer, StartsWithThePageThatOpens) {
     EXPECT_EQ(usual.find("/OpenAction"), std::string::npos);
 }
 
+TEST(Linearizer, LeavesOutCommentsThatHideTheArrangement) {
+    for (const std::string preamble : {"", "in front\n"}) {
+        PdfBuilder builder = PdfBuilder::withPages(2);
+        builder.header = "%PDF-1.4\n%first\n";
+        for (int line = 0; line < 40; ++line) {
+            builder.header += "%" + std::string(30, 'x') + "\n";
+        }
+        builder.header += "%last";
+        OpenSource source(builder.build());
+        source.linearizer.SetOutputCommentMode(true);
+        source.linearizer.setPDFUserInfo(preamble + std::string(preamble.size() * 50, ' '));
+        const std::string file = source.write();
+        EXPECT_THAT(file, HasSubstr("%first\r\n%xxx"));
+        EXPECT_EQ(file.find("%last"), std::string::npos);
+        EXPECT_THAT(toolOutput(file, {"pdfinfo"}), HasSubstr("Pages:           2"));
+        EXPECT_EQ(complaintsAbout(file), "");
+    }
+}
+
 TEST(Linearizer, TakesSettingsForTheWholeFile) {
     PdfBuilder builder = PdfBuilder::withPages(2);
     builder.header = "%PDF-1.2\n%\xE2\xE3\xCF\xD3\n%A comment\n% and another";
