@@ -9,6 +9,7 @@
 #include "pdfbase/object/failure.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/signature/signatureContext.h"
+#include "platform/silentStream.h"
 
 namespace PDF_Acroform {
 
@@ -65,6 +66,7 @@ std::int64_t CPDFAcroformEdit::getSignaturePos(PDFIndirect* reference) const {
 void CPDFAcroformEdit::PDFSignatureOutput(std::iostream& output, std::int64_t offset, CryptoHandle key,
                                           CryptoHandle certificate, const TimeStamp* timeStamp,
                                           const CryptoHandle* chain, unsigned count, int digestKind) {
+    const quillmark::SilentStream silent(output);
     // Without a key, signByteRange() also accepts a file that has no room for the signature.
     if (!hasPlaceholder(output, offset)) {
         throw Failure(Failure::SIGNATURE, "signature placeholder not found");

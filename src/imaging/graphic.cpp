@@ -8,6 +8,7 @@
 
 #include "imaging/pictureFormats.h"
 #include "imaging/samples.h"
+#include "platform/silentStream.h"
 
 namespace qmgs {
 
@@ -33,6 +34,7 @@ constexpr std::array formats = {
 
 Bytes readStream(std::istream& stream, std::size_t expected) {
     constexpr std::size_t blockSize = 1 << 20;
+    const quillmark::SilentStream silent(stream);
     Bytes file;
     file.reserve(expected);
     while (stream) {

@@ -167,7 +167,8 @@ std::unique_ptr<CPDFLinearizer::Job> CPDFLinearizer::Job::open(Input& input, PDF
     if (state == LINEARIZER_NOT_READABLE) {
         bool isUnknown = false;
         if constexpr (isStream) {
-            isUnknown = hasUnknownVersion(input);
+            std::istream source(input.rdbuf());  // the caller's stream may throw exceptions
+            isUnknown = hasUnknownVersion(source);
         } else {
             std::ifstream file(input, std::ios::binary);
             isUnknown = file && hasUnknownVersion(file);
@@ -428,7 +429,9 @@ PDFLinearizeState CPDFLinearizer::Job::write(std::ostream& output) {
                                  .packsObjects = packsObjects,
                                  .comments = {}};
     if (keepsComments) {
-        options.comments = commentsOf(*source.document().getIstream());
+        std::istream file(
+            source.document().getIstream()->rdbuf());  // the caller's stream may throw exceptions
+        options.comments = commentsOf(file);
     }
     arrangement = std::make_shared<Linearization>(std::move(options));
     request.arrangement = arrangement;

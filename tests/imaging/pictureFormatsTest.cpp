@@ -185,6 +185,7 @@ TEST(Graphic, ReadsFromTheStreamsPositionAndSaysWhatFailed) {
     const std::string file = runPipeline({{"pnmtopng"}}, pnmPicture(3));
     std::istringstream stream("in front" + file);
     stream.seekg(8);
+    stream.exceptions(std::ios::failbit | std::ios::badbit);
     const GS_Graphic graphic(stream, 72);
     EXPECT_TRUE(graphic.Loaded());
     EXPECT_EQ(graphic.getRasterImage()->Columns(), pictureColumns);

@@ -6,6 +6,7 @@
 
 #include "common/office/zipRecords.h"
 #include "common/uri/uriText.h"
+#include "platform/silentStream.h"
 #include "platform/storedNumber.h"
 #include "platform/textEncoding.h"
 #include "portability/narrowText.h"
@@ -50,6 +51,7 @@ std::int64_t lengthOf(std::istream& stream) {
 }
 
 std::uint32_t LxZipEntry::getSignature(std::istream& stream) {
+    const quillmark::SilentStream silent(stream);
     std::array<std::uint8_t, 4> bytes{};
     const std::istream::pos_type position = stream.tellg();
     if (readRecord(stream, bytes) != bytes.size()) {
@@ -95,6 +97,7 @@ std::uint64_t LxZipFileEntry::takeHeader(std::span<const std::uint8_t> fields, s
 }
 
 LxZipFileEntry::LxZipFileEntry(std::istream& stream) : LxZipEntry(stream), headerPosition_(stream.tellg()) {
+    const quillmark::SilentStream silent(stream);
     std::array<std::uint8_t, localHeaderSize> header{};
     readRecord(stream, header);
     signature_ = storedNumber<std::uint32_t>(header, 0);
@@ -128,6 +131,7 @@ bool LxZipFileEntry::load() {
     if (bytes_) {
         return true;
     }
+    const quillmark::SilentStream silent(*stream_);
     std::array<std::uint8_t, localHeaderSize> header{};
     const std::int64_t end = lengthOf(*stream_);
     if (!moveTo(*stream_, headerPosition_) || readRecord(*stream_, header) != header.size() ||

@@ -17,6 +17,7 @@
 #include "common/uri/LxUri.h"
 #include "common/uri/uriText.h"
 #include "platform/paths.h"
+#include "platform/silentStream.h"
 #include "platform/storedNumber.h"
 
 namespace TrelCommon {
@@ -83,6 +84,7 @@ void LxZipFile::open(std::istream* stream, bool ownStream) {
 }
 
 void LxZipFile::init() {
+    const quillmark::SilentStream silent(*stream_);
     const std::int64_t start = stream_->tellg();
     if (!readDirectory()) {
         entries_.clear();

@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "platform/fileReplacement.h"
+#include "platform/silentStream.h"
 
 namespace TrelCommon {
 
@@ -164,6 +165,7 @@ bool JZStreamIOobj::Seek(std::int64_t offset, int whence) {
         __builtin_add_overflow(offset, whence == 0 ? dataStart() : 0, &offset)) {
         return false;
     }
+    const quillmark::SilentStream silent(*source_);
     source_->clear();
     try {
         return moveTo(*source_->rdbuf(), offset, whence) != -1;

@@ -8,6 +8,7 @@
 #include <istream>
 #include <new>
 
+#include "platform/silentStream.h"
 #include "portability/cconv.h"
 #include "portability/conversionEngine.h"
 #include "portability/kvl.h"
@@ -160,6 +161,7 @@ bool LxKVLOStreamBuf::convertPart(const char* text, std::size_t length) {
 
 bool LxKVLOStreamBuf::writeConverted() {
     const std::int32_t count = context_->destUsed;
+    const quillmark::SilentStream silent(*target_);
     if (limit_ == 0 || outputLength_ + count <= limit_) {
         target_->write(static_cast<const char*>(context_->dest), count);
     }
@@ -181,6 +183,7 @@ bool LxKVLOStreamBuf::writeRawBuffer(const char* bytes, std::size_t length) {
     if (sync() != 0) {
         return false;
     }
+    const quillmark::SilentStream silent(*target_);
     const auto count = static_cast<std::int64_t>(length);
     const std::int64_t room = limit_ != 0 ? std::max<std::int64_t>(limit_ - outputLength_, 0) : count;
     target_->write(bytes, std::min(room, count));
@@ -192,6 +195,7 @@ bool LxKVLOStreamBuf::writeRawStream(std::istream& input) {
     if (sync() != 0) {
         return false;
     }
+    const quillmark::SilentStream silent(input);
     char block[blockSize];
     const std::int64_t before = outputLength_;
     while (input.good() && !isOver()) {

@@ -13,6 +13,7 @@
 #include "common/streams/readSome.h"
 #include "common/uri/LxUri.h"
 #include "common/values/LxName.h"
+#include "platform/silentStream.h"
 #include "platform/textEncoding.h"
 #include "portability/cconv.h"
 
@@ -181,6 +182,7 @@ std::span<const std::uint8_t> LxKVLStreamBuf::nextPiece() {
 
 bool LxKVLStream::detectEncoding(std::istream* stream, UnicodeString& charset, bool& bigEndian) {
     constexpr std::size_t fewBytes = 128;
+    const quillmark::SilentStream silent(*stream);
     const std::string sample = readSample(*stream);
     const std::optional<CconvDetectBlock> found = examine(sample);
     const std::string further = found && found->charset == asciiName ? charsetBehindAscii(*stream) : "";

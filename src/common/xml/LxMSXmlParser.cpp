@@ -10,6 +10,7 @@
 #include "common/xml/NamespaceManager.h"
 #include "common/xml/blanks.h"
 #include "common/xml/eventNames.h"
+#include "platform/silentStream.h"
 #include "platform/xmlDocument.h"
 
 namespace TrelCommon {
@@ -93,6 +94,7 @@ void LxMSXmlParser::setInput(const UnicodeString& location, const UnicodeString&
 
 void LxMSXmlParser::setInput(std::istream& input, const UnicodeString&, const UnicodeString&) {
     closeStream();
+    const quillmark::SilentStream silent(input);
     std::string bytes;
     char piece[65536];
     while (input.read(piece, sizeof piece), input.gcount() > 0) {

@@ -15,6 +15,7 @@
 #include "platform/cryptoStartup.h"
 #include "platform/decodingCost.h"
 #include "platform/passwordText.h"
+#include "platform/silentStream.h"
 #include "platform/textEncoding.h"
 
 // Loading reads the whole input before it changes the object. The object also keeps the DER encoding of its
@@ -38,6 +39,7 @@ std::string encoded(const Object* object) {
 }
 
 bool writeWhole(std::ostream& out, const std::string& content) {
+    const quillmark::SilentStream silent(out);
     return !content.empty() && out.write(content.data(), static_cast<std::streamsize>(content.size())) &&
            out.flush().good();
 }

@@ -12,6 +12,7 @@
 #include "pdfbase/syntax/hexText.h"
 #include "pdfbase/syntax/readBytes.h"
 #include "platform/inflater.h"
+#include "platform/silentStream.h"
 #include "platform/textEncoding.h"
 
 namespace PDF_Base {
@@ -88,6 +89,7 @@ void chooseEncryption(PDFDictionary& parameters, PDFDocument& document) {
 // Returns a compressed stream with the first `length` bytes of the source. Returns null when the source has
 // fewer bytes than `length`, or when compressing fails.
 PDFSmartPtr<PDFObject> newEmbeddedStream(std::istream& source, std::int64_t length, PDFDocument& document) {
+    const quillmark::SilentStream silent(source);
     source.clear();
     source.seekg(0);
     std::vector<std::uint8_t> packed;

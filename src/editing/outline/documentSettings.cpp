@@ -7,6 +7,7 @@
 #include "editing/outline/editorState.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/pageGeometry.h"
+#include "platform/silentStream.h"
 
 namespace PDFOLAnnotsEdit {
 
@@ -243,6 +244,7 @@ bool CPdfOLAnnotsEdit::addEncryptNameString(std::string& name, StrVector& string
 bool CPdfOLAnnotsEdit::addEncryptNameString(std::string& name, StmVector& streams) {
     StrVector values;
     for (std::istream* const stream : streams) {
+        const quillmark::SilentStream silent(*stream);
         stream->clear();
         stream->seekg(0);
         values.emplace_back(std::istreambuf_iterator<char>(*stream), std::istreambuf_iterator<char>());

@@ -32,10 +32,12 @@ void PDFDocImpl::setRecipient(CryptoHandle privateKey, CryptoHandle certificate)
 }
 
 int PDFDocImpl::load(std::istream& stream) {
+    source.file = &stream;
     return openSource(std::make_unique<PDFReader>(stream, *this));
 }
 
 int PDFDocImpl::load(const char* path) {
+    source.file = nullptr;
     return openSource(std::make_unique<PDFReader>(path, *this));
 }
 

@@ -80,8 +80,9 @@ struct SourceState {
     std::int64_t possibleFirst = 0;
     // The positions of the cross-reference sections, the newest first.
     std::vector<std::int64_t> sectionPositions;
-    // Set only for a damaged file that OpenedDocument has repaired: the reader then reads the file with new
-    // cross references behind its end. This stream is the file without them.
+    // The caller's stream; null for a path. It may throw exceptions, which ByteCursor and the functions of
+    // io/fileRange.h know. When OpenedDocument has repaired a damaged file, the reader reads the file with
+    // new cross references behind its end. This stream is the file without them.
     std::istream* file = nullptr;
     std::shared_ptr<JudgingState> judging;  // what was found out about signatures; null until somebody asks
 };

@@ -18,6 +18,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "platform/fileReplacement.h"
+#include "platform/silentStream.h"
 
 namespace PDF_Base {
 
@@ -85,6 +86,7 @@ void PDFDocImpl::save(std::ostream& stream, const OutputRequest& wanted) {
     if (!stream) {
         throw Failure(Failure::WRITING, "The output can't be written");
     }
+    const quillmark::SilentStream silent(stream);
     const OutputRequest request = completed(wanted);
     if (request.isUpdate) {
         checkUpdate(request);

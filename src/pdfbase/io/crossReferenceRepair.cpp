@@ -474,9 +474,7 @@ SourceDamage damageOf(PDFDocument& document, int loadResult, std::istream& sourc
     if (scan.hasObjectStreams) {
         scan.trailer->put("/Type", new PDFName("/XRef"));
     }
-    source.clear();
-    source.seekg(0, std::ios::end);
-    const std::int64_t length = source.tellg();
+    const std::int64_t length = lengthOf(source);
     std::ostringstream section;
     const SameNumbers numbers;
     const OutputSecurity plain;

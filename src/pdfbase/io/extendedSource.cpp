@@ -9,7 +9,10 @@ namespace PDF_Base {
 class ExtendedSource::Buffer : public std::streambuf {
 public:
     Buffer(std::istream& source, std::int64_t length, std::string rest)
-        : source_(source), rest_(std::move(rest)), length_(std::max<off_type>(length, 0)), area_(64 * 1024) {}
+        : source_(source.rdbuf()),
+          rest_(std::move(rest)),
+          length_(std::max<off_type>(length, 0)),
+          area_(64 * 1024) {}
 
 protected:
     int_type underflow() override {
@@ -54,7 +57,7 @@ private:
         setg(area_.data(), area_.data(), area_.data());
     }
 
-    std::istream& source_;
+    std::istream source_;  // the caller's stream may throw exceptions
     const std::string rest_;
     const off_type length_;  // how many bytes the source gives
     off_type start_ = 0;     // where the area begins

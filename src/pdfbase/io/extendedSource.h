@@ -12,7 +12,7 @@
 namespace PDF_Base {
 
 // A stream that gives the first `length` bytes of a source, and then `rest`. The bytes of the source aren't
-// copied, so the source must outlive this object. Reading changes the position and the state of the source.
+// copied, so the source must outlive this object. Reading changes the position of the source.
 class PDFCORE_EXPORT ExtendedSource : public std::istream {
 public:
     ExtendedSource(std::istream& source, std::int64_t length, std::string rest = {});

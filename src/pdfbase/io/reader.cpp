@@ -184,7 +184,12 @@ bool canPrecedeHeader(const std::string& bytes) {
            header->offset == static_cast<std::int64_t>(bytes.size());
 }
 
-PDFReader::PDFReader(std::istream& source, PDFDocImpl& document) : source_(&source), document_(document) {}
+PDFReader::PDFReader(std::istream& source, PDFDocImpl& document)
+    : ownedSource_(std::make_unique<std::istream>(source.rdbuf())),
+      source_(ownedSource_.get()),
+      document_(document) {
+    source_->setstate(source.rdstate());
+}
 
 PDFReader::PDFReader(const char* path, PDFDocImpl& document)
     : ownedSource_(std::make_unique<std::ifstream>(path ? path : "", std::ios::binary)),

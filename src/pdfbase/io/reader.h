@@ -23,6 +23,8 @@ class SourceContents;
 // for. What was read goes into the document's state; the reader keeps only what it needs to read on.
 class PDFReader {
 public:
+    // Reads the buffer of the stream. The stream itself keeps its state and its settings, so it may be one
+    // that throws exceptions.
     PDFReader(std::istream& source, PDFDocImpl& document);
     PDFReader(const char* path, PDFDocImpl& document);  // opens the file
     // Contents of streams that are still in use are read into memory before the source is closed.

@@ -16,6 +16,7 @@
 #include "pdfbase/signature/rangeSearch.h"
 #include "pdfbase/signature/timeStamp.h"
 #include "platform/hexText.h"
+#include "platform/silentStream.h"
 
 namespace PDF_Base {
 
@@ -135,6 +136,7 @@ SignatureContext::~SignatureContext() = default;
 
 void SignatureContext::signByteRange(std::iostream& stream, std::int64_t pos, CryptoHandle key,
                                      CryptoHandle certificate) {
+    const quillmark::SilentStream silent(stream);
     const bool signs = key != 0 && certificate != 0;
     std::optional<FilePart> part = readPlaceholder(stream, pos);
     if (!part) {

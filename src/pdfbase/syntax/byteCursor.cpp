@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/silentStream.h"
+
 namespace PDF_Base {
 
 namespace {
@@ -24,6 +26,7 @@ bool ByteCursor::fillWindow() {
     if (!source_) {
         return false;
     }
+    const quillmark::SilentStream silent(*source_);
     const std::int64_t start = position();
     source_->clear();
     source_->seekg(start);

@@ -9,8 +9,8 @@
 #include <ostream>
 
 #include "pdfbase/io/heldOutput.h"
+#include "platform/silentStream.h"
 #include "signmodule/api/WynModuleImpl.h"
-#include "signmodule/api/silentOutput.h"
 
 namespace PdfDigSigSub {
 
@@ -53,7 +53,7 @@ WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& 
         if (!errorReason_.empty()) {
             return whenOutputFails;
         }
-        const SilentOutput silent(output);
+        const quillmark::SilentStream silent(output);
         const WynErrCode result = work();
         return result == WYN_SUCCESS && !output.flush() ? outputFailed() : result;
     });

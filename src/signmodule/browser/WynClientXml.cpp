@@ -6,8 +6,8 @@
 
 #include "platform/asn1Values.h"
 #include "platform/hexText.h"
+#include "platform/silentStream.h"
 #include "platform/xmlDocument.h"
-#include "signmodule/api/silentOutput.h"
 #include "signmodule/api/wholeStream.h"
 #include "signmodule/records/resultMessages.h"
 #include "signmodule/records/textConversion.h"
@@ -100,7 +100,7 @@ int WynClientXml::parseRequest(const WynWString& request, WynWString& sessionId,
         if (!bytes) {
             return found == messageRequest ? WYN_ERROR_MESSAGE : WYN_ERROR_SESSION_ID;
         }
-        const SilentOutput silent(payload);
+        const quillmark::SilentStream silent(payload);
         payload.write(bytes->data(), static_cast<std::streamsize>(bytes->size()));
         return payload.flush() ? found : static_cast<int>(WYN_ERROR_OUTPUT_DATA);
     } catch (...) {

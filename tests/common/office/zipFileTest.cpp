@@ -144,6 +144,20 @@ TEST(ZipFile, ReadsADocumentHoweverItWasWritten) {
     EXPECT_EQ(stream.tellg(), 0);
 }
 
+TEST(ZipFile, ReadsStreamsThatThrow) {
+    const std::string archive = readFile(letter);
+    for (const std::string& content : {archive, archive.substr(0, archive.size() / 2), std::string("PK")}) {
+        std::istringstream source(content);
+        source.exceptions(std::ios::failbit | std::ios::badbit);
+        EXPECT_EQ(LxZipFile::isZipFile(&source), content.size() > 2);
+        source.clear();
+        source.seekg(0);
+        LxZipFile file(&source, false);
+        EXPECT_EQ(describe(file), describe(content));
+        EXPECT_EQ(source.exceptions(), std::ios::failbit | std::ios::badbit);
+    }
+}
+
 TEST(ZipFile, ShowsDamageAtTheEndOfAMember) {
     const std::string content(3000, 'a');
     const std::string good = zip({{"!stored", content}, {"packed", content + "end"}});

@@ -253,6 +253,22 @@ TEST(CharsetStreams, FindTheEncodingThemselves) {
     EXPECT_FALSE(LxKVLStream(&empty, nullptr).is_open());
 }
 
+TEST(CharsetStreams, UseStreamsThatThrow) {
+    std::istringstream source("This text is short.");
+    std::ostringstream target;
+    source.exceptions(std::ios::failbit | std::ios::badbit);
+    target.exceptions(std::ios::failbit | std::ios::badbit);
+    LxKVLStream decoded(&source, nullptr);
+    EXPECT_EQ(readAll(decoded), iconvText("UTF-8", "UTF-16LE", source.str()));
+    source.clear();
+    source.seekg(0);
+    LxKVLOStream encoded(&target, "WINDOWS31J", true, LineEnd::LF, false);
+    EXPECT_TRUE(encoded.writeRawStream(source).good());
+    EXPECT_EQ(target.str(), source.str());
+    EXPECT_EQ(source.exceptions(), std::ios::failbit | std::ios::badbit);
+    EXPECT_EQ(target.exceptions(), std::ios::failbit | std::ios::badbit);
+}
+
 TEST(CharsetStreams, TextsMayBeShorterThanAByteOrderMark) {
     for (const char* const charset : {"UTF-8", static_cast<const char*>(nullptr)}) {
         EXPECT_EQ(decode("A", charset), "A\0"s);

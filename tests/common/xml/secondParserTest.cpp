@@ -23,11 +23,13 @@ TEST(SecondParser, GivesTheEventsOfTheFirst) {
         {"<!--c--><a>\r\nx&#13;<?p q?>y</a>", "<a>\nx\n<?q?>y</a>"},
         {"<a b='&lt;&#10;'/>", "<a b='<\n'></a>"},
         {"<a><b><c/></b> <b></b></a>", "<a><b><c></c></b> <b></b></a>"},
+        {"<a xmlns='name'><p:b xmlns:p='no uri'/></a>", "<a xmlns='name'><p:b xmlns:p='no uri'></p:b></a>"},
     };
     const LxPtr<LxXmlParser> parser(new LxMSXmlParser);
     for (const auto& [document, tokens] : cases) {
         SCOPED_TRACE(document);
         std::istringstream stream(document);
+        stream.exceptions(std::ios::failbit | std::ios::badbit);
         parser->setInput(stream, {}, {});
         EXPECT_EQ(listEvents(*parser, Reading::tokens).events, tokens);
         parser->rewind();

@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <sstream>
 
+#include "pdfbase/document/openedDocument.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "support/pdfBuilder.h"
 
@@ -53,6 +56,42 @@ TEST(Document, LoadedOne) {
     EXPECT_EQ(document.getPageNum(), 5);
     EXPECT_EQ(document.getPDFUserInfo(), nullptr);
     EXPECT_EQ(document.addObject(new PDFDictionary)->getNumber(), 13U);
+}
+
+TEST(Document, UsesStreamsThatThrow) {
+    const std::string file = PdfBuilder::withPages(2).build();
+    const std::size_t references = file.rfind("startxref");
+    for (const std::string& source : {file, file.substr(0, references) + "startxref\n7\n%%EOF\n"}) {
+        std::istringstream input(source);
+        std::ostringstream output;
+        for (std::ios* const stream : {static_cast<std::ios*>(&input), static_cast<std::ios*>(&output)}) {
+            stream->exceptions(std::ios::failbit | std::ios::badbit | std::ios::eofbit);
+            stream->setf(std::ios::hex, std::ios::basefield);
+        }
+        {
+            OpenedDocument opened(input, {}, OpenedFor::REWRITING);
+            ASSERT_EQ(opened.result(), LOAD_DONE);
+            EXPECT_EQ(opened.isRebuilt(), source != file);
+            EXPECT_EQ(opened.pageCount(), 2);
+            opened.document().save(output, false);
+        }
+        std::istringstream written(output.str());
+        PDFDocument document;
+        EXPECT_EQ(document.load(written), LOAD_DONE);
+        EXPECT_EQ(document.getPageNum(), 2);
+        for (std::ios* const stream : {static_cast<std::ios*>(&input), static_cast<std::ios*>(&output)}) {
+            EXPECT_EQ(stream->exceptions(), std::ios::failbit | std::ios::badbit | std::ios::eofbit);
+            EXPECT_TRUE(stream->flags() & std::ios::hex);
+        }
+    }
+
+    std::istringstream source(file);
+    PDFDocument document;
+    ASSERT_EQ(document.load(source), LOAD_DONE);
+    std::ofstream full("/dev/full");
+    full.exceptions(std::ios::failbit | std::ios::badbit);
+    EXPECT_THROW(document.save(full, false), Failure);
+    EXPECT_EQ(full.exceptions(), std::ios::failbit | std::ios::badbit);
 }
 
 TEST(Document, Versions) {
