@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
+#include <utility>
 
 #include "platform/cryptoErrors.h"
 #include "platform/cryptoStartup.h"
@@ -85,6 +86,47 @@ std::string obstacle() {
     }
 }
 
+// The parts of an address as curl sends them: "." and ".." are resolved. Null when the address is malformed.
+using ParsedAddress = Owner<CURLU, curl_url_cleanup>;
+ParsedAddress parsed(std::string_view address) {
+    ParsedAddress parts(obstacle().empty() ? curl_url() : nullptr);
+    const bool isGood =
+        parts && curl_url_set(parts.get(), CURLUPART_URL, escapedAddress(address).c_str(), 0) == CURLUE_OK;
+    return isGood ? std::move(parts) : nullptr;
+}
+
+std::string partOf(const ParsedAddress& address, CURLUPart part) {
+    char* text = nullptr;
+    const CURLUcode code = curl_url_get(address.get(), part, &text, 0);
+    const Owner<char, curl_free> owner(text);
+    return code == CURLUE_OK ? text : "";
+}
+
+// Whether a server may take a part of the path for "..". Some undo escapes twice, take "\" for "/", or ignore
+// what follows a ";".
+bool mayGoUp(std::string path) {
+    for (int times = 0; path.find('%') != std::string::npos; ++times) {
+        const std::string plain = withoutEscapes(path);
+        if (plain == path) {
+            break;
+        }
+        if (times == 3) {
+            return true;
+        }
+        path = plain;
+    }
+    std::replace(path.begin(), path.end(), '\\', '/');
+    for (std::size_t start = 0; start <= path.size();) {
+        const std::size_t end = std::min(path.find('/', start), path.size());
+        const std::string_view name = std::string_view(path).substr(start, end - start);
+        if (name.substr(0, name.find(';')) == "..") {
+            return true;
+        }
+        start = end + 1;
+    }
+    return false;
+}
+
 bool isSendable(const HttpHeader& header) {
     constexpr std::string_view signs = "!#$%&'*+-.^_`|~";
     return !header.name.empty() && std::all_of(header.name.begin(), header.name.end(), [&](char c) {
@@ -118,9 +160,9 @@ std::string escapedAddress(std::string_view address) {
 }
 
 std::string serverOf(std::string_view address) {
-    const Owner<CURLU, curl_url_cleanup> parts(obstacle().empty() ? curl_url() : nullptr);
+    const ParsedAddress parts = parsed(address);
     std::string server;
-    if (!parts || curl_url_set(parts.get(), CURLUPART_URL, escapedAddress(address).c_str(), 0) != CURLUE_OK) {
+    if (!parts) {
         return server;
     }
     for (const auto& [part, before] : {std::pair(CURLUPART_SCHEME, ""), std::pair(CURLUPART_HOST, "://"),
@@ -137,6 +179,19 @@ std::string serverOf(std::string_view address) {
     std::transform(server.begin(), server.end(), server.begin(),
                    [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
     return server;
+}
+
+bool isBesideOrBelow(std::string_view document, std::string_view address) {
+    const std::string server = serverOf(document);
+    if (server.empty() || serverOf(address) != server) {
+        return false;
+    }
+    const ParsedAddress from = parsed(document), to = parsed(address);
+    const std::string folder = partOf(from, CURLUPART_PATH), path = partOf(to, CURLUPART_PATH);
+    const std::size_t length = folder.rfind('/') + 1;
+    return partOf(from, CURLUPART_USER) == partOf(to, CURLUPART_USER) &&
+           partOf(from, CURLUPART_PASSWORD) == partOf(to, CURLUPART_PASSWORD) &&
+           path.compare(0, length, folder, 0, length) == 0 && !mayGoUp(path.substr(length));
 }
 
 std::string_view httpAgentName() {
@@ -257,7 +312,7 @@ void HttpDownload::State::open() {
     set(CURLOPT_CONNECTTIMEOUT_MS,
         connect > 0 ? static_cast<long>(std::min<std::int64_t>(connect, INT_MAX)) : long{INT_MAX});
     set(CURLOPT_ERRORBUFFER, errorText.data());
-    if (request.staysWithServer) {
+    if (request.staysWithServer || !request.folder.empty()) {
         set(CURLOPT_PREREQFUNCTION, &State::beforeRequest);
         set(CURLOPT_PREREQDATA, static_cast<void*>(this));
     }
@@ -281,8 +336,15 @@ int HttpDownload::State::beforeRequest(void* self, char*, char*, int, int) {
     if (state.server.empty()) {
         state.server = server;
     }
-    if (server.empty() || server != state.server) {
+    if (server.empty() || (state.request.staysWithServer && server != state.server)) {
         state.fail(HttpFailure::Kind::address, "a redirect to another server");
+        return CURL_PREREQFUNC_ABORT;
+    }
+    const std::string& folder = state.request.folder;
+    if (!folder.empty() && !isBesideOrBelow(folder, address) &&
+        !(equalInAnyCase(folder.substr(0, 5), "http:") &&
+          isBesideOrBelow("https" + folder.substr(4), address))) {
+        state.fail(HttpFailure::Kind::address, "a redirect out of the folder");
         return CURL_PREREQFUNC_ABORT;
     }
     return CURL_PREREQFUNC_OK;
@@ -309,6 +371,11 @@ std::size_t HttpDownload::State::takeHeader(char* data, std::size_t, std::size_t
         const bool isRedirect = status >= 300 && status < 400 && !state.head.header("Location").empty();
         if (status >= 200 && !isRedirect) {
             state.head.status = static_cast<int>(status);
+            long redirects = 0;
+            const char* address = nullptr;
+            curl_easy_getinfo(state.transfer.get(), CURLINFO_REDIRECT_COUNT, &redirects);
+            curl_easy_getinfo(state.transfer.get(), CURLINFO_EFFECTIVE_URL, &address);
+            state.head.address = redirects > 0 && address ? address : "";
             state.answered = true;
         }
     }

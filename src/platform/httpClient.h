@@ -40,13 +40,15 @@ struct HttpRequest {
     std::string body{};  // sent only with `post`, and sent again after each redirect
     HttpLimits limits{};
     bool staysWithServer = false;  // follow a redirect only when scheme, host and port stay the same
+    // Follow a redirect only into the folder of this address, or the same folder by https; empty: anywhere.
+    std::string folder{};
 };
 
 struct HttpFailure {
     enum class Kind {
         unavailable,  // curl cannot be set up
         // The address, or that of a redirect, is malformed or isn't http or https. Also for too many
-        // redirects, for a redirect that `staysWithServer` forbids, and for a header that can't be sent.
+        // redirects, for a redirect that the request forbids, and for a header that can't be sent.
         address,
         connection,  // the host is unknown, nobody listens or answers there, or TLS fails
         timeLimit,   // there is a connection, but the limit for idle or whole was reached
@@ -65,6 +67,7 @@ struct HttpFailure {
 struct QUILLMARK_PLATFORM_EXPORT HttpHead {
     int status = 0;  // 0: no final reply came, and `headers` means nothing
     std::vector<HttpHeader> headers;
+    std::string address{};  // where a redirect has led; empty without one
 
     // Returns the value of the first header with this name, or an empty text when there is none. Upper and
     // lower case count as the same.
@@ -115,6 +118,10 @@ QUILLMARK_PLATFORM_EXPORT std::string escapedAddress(std::string_view address);
 // out when it is the usual one. The text is only ASCII: names in other scripts have the form in which they
 // are looked up ("xn--..."). It is empty when the address is malformed, or when curl can't be used.
 QUILLMARK_PLATFORM_EXPORT std::string serverOf(std::string_view address);
+
+// Whether a request for `address` goes to the folder of `document`, or below it. Scheme, host, port and user
+// are the same then, and no escape such as "%2e%2e" can lead the server above this folder.
+QUILLMARK_PLATFORM_EXPORT bool isBesideOrBelow(std::string_view document, std::string_view address);
 
 // The User-Agent of every request: "QuillMark (" + version + ")".
 QUILLMARK_PLATFORM_EXPORT std::string_view httpAgentName();

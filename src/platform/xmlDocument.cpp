@@ -158,8 +158,13 @@ void noteError(void* context, xmlError* error) {
     // Errors in namespaces count even when they aren't fatal. For example, libxml2 would write a name with an
     // undeclared prefix differently from what it read. Other errors that aren't fatal leave the document
     // well-formed. For example, libxml2 may miss an entity, because it doesn't read the DTD that declares it.
-    if (error->level == XML_ERR_FATAL || error->domain == XML_FROM_NAMESPACE) {
+    // And the name of a namespace needn't be an absolute URI, as in xmlns="name".
+    const bool isAboutUri = error->code == XML_WAR_NS_URI || error->code == XML_WAR_NS_URI_RELATIVE;
+    if (error->level == XML_ERR_FATAL || (error->domain == XML_FROM_NAMESPACE && !isAboutUri)) {
         observerOf(context).note(error->message, error->line, error->int2);
+    }
+    if (error->code == XML_ERR_ENTITY_LOOP) {  // libxml2 may go on without an end in the DOCTYPE
+        xmlStopParser(static_cast<xmlParserCtxt*>(context));
     }
 }
 

@@ -24,14 +24,18 @@ const char16_t* describe(const quillmark::HttpFailure& failure) {
 
 }  // namespace
 
-LxHttpStreamBuf::LxHttpStreamBuf(const icu::UnicodeString& url) {
+LxHttpStreamBuf::LxHttpStreamBuf(const icu::UnicodeString& url) : LxHttpStreamBuf(url, {}) {}
+
+LxHttpStreamBuf::LxHttpStreamBuf(const icu::UnicodeString& url, const icu::UnicodeString& folder) {
     quillmark::HttpRequest request;
     url.toUTF8String(request.address);
+    folder.toUTF8String(request.folder);
     request.limits.bodyBytes = largestBody;
     download_ = std::make_unique<quillmark::HttpDownload>(request);
     const int status = download_->head().status;
     if (status >= 200 && status <= 299) {
         contentType_ = icu::UnicodeString::fromUTF8(std::string(download_->head().contentType()));
+        redirectedTo_ = icu::UnicodeString::fromUTF8(download_->head().address);
         piece_.resize(readSize);
     } else if (status != 0) {
         errorText_ = icu::UnicodeString::fromUTF8("HTTP status is " + std::to_string(status));

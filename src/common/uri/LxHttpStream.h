@@ -15,6 +15,8 @@ class HttpDownload;
 
 namespace TrelCommon {
 
+struct AddressUse;
+
 // Reads the data at a web address. The data is downloaded while it is read. When a transfer breaks off, the
 // stream gives all bytes that arrived and then gets badbit, so that incomplete data never looks complete.
 class TRELCOMMON_EXPORT LxHttpStreamBuf : public PieceStreamBuf {
@@ -32,10 +34,15 @@ protected:
     std::span<const std::uint8_t> nextPiece() override;
 
 private:
+    friend class LxHttpStream;
+
+    LxHttpStreamBuf(const icu::UnicodeString& url, const icu::UnicodeString& folder);
+
     std::unique_ptr<quillmark::HttpDownload> download_;
     std::vector<char> piece_;
     icu::UnicodeString contentType_;
     icu::UnicodeString errorText_;
+    icu::UnicodeString redirectedTo_;
 };
 
 class TRELCOMMON_EXPORT LxHttpStream : public std::istream {
@@ -48,6 +55,16 @@ public:
     const LxHttpStreamBuf* rdbuf() const { return &buffer_; }
 
 private:
+    friend std::unique_ptr<std::istream> openWebAddress(const icu::UnicodeString& url, const AddressUse& use);
+
+    // Redirects may only lead to the folder of the address `folder`, or anywhere when it is empty.
+    LxHttpStream(const icu::UnicodeString& url, const icu::UnicodeString& folder)
+        : std::istream(nullptr), buffer_(url, folder) {
+        buffer_.reportTo(this);
+        std::istream::rdbuf(&buffer_);
+    }
+    const icu::UnicodeString& redirectedTo() const { return buffer_.redirectedTo_; }
+
     LxHttpStreamBuf buffer_;
 };
 

@@ -34,11 +34,13 @@ LxUri takeOutermostArchive(icu::UnicodeString& address) {
     return archive;
 }
 
-std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& address,
-                                                icu::UnicodeString* contentType,
-                                                icu::UnicodeString* errorText) {
+std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& address, AddressUse use) {
     icu::UnicodeString rest = address;
-    std::unique_ptr<std::istream> stream(takeOutermostArchive(rest).getStream(contentType, errorText));
+    const LxUri outermost = takeOutermostArchive(rest);
+    if (!rest.isEmpty()) {
+        use.redirectedTo = nullptr;  // that would be the address of the archive
+    }
+    std::unique_ptr<std::istream> stream = openAddress(outermost, use);
     for (int level = 0; stream && !rest.isEmpty(); ++level) {
         if (level == mostLevels) {
             return nullptr;
@@ -51,8 +53,8 @@ std::unique_ptr<std::istream> openPackageMember(const icu::UnicodeString& addres
         const LxZipFile archive(stream.get(), false);
         LxZipFileEntry* const entry = archive.findFileEntry(takePart(rest));
         stream.reset(entry ? entry->getUncompressedStream(true) : nullptr);
-        if (contentType) {
-            contentType->remove();
+        if (use.contentType) {
+            use.contentType->remove();
         }
     }
     return stream;

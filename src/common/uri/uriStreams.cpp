@@ -32,21 +32,24 @@ private:
     quillmark::FileReplacement file_;
 };
 
-std::istream* openWebAddress(const UnicodeString& url, UnicodeString* contentType, UnicodeString* errorText) {
-    auto stream = std::make_unique<LxHttpStream>(url);
-    if (errorText) {
-        *errorText = stream->rdbuf()->getErrorText();
+}  // namespace
+
+std::unique_ptr<std::istream> openWebAddress(const UnicodeString& url, const AddressUse& use) {
+    std::unique_ptr<LxHttpStream> stream(new LxHttpStream(url, use.folder));
+    if (use.errorText) {
+        *use.errorText = stream->rdbuf()->getErrorText();
     }
     if (!stream->rdbuf()->is_open()) {
         return nullptr;
     }
-    if (contentType) {
-        *contentType = stream->rdbuf()->getContentType();
+    if (use.contentType) {
+        *use.contentType = stream->rdbuf()->getContentType();
     }
-    return stream.release();
+    if (use.redirectedTo) {
+        *use.redirectedTo = stream->redirectedTo();
+    }
+    return stream;
 }
-
-}  // namespace
 
 LxUriReferenceResolver::~LxUriReferenceResolver() = default;
 
@@ -60,29 +63,33 @@ std::istream* LxUri::getStreamFromResolver() const {
     return s_resolver ? s_resolver->resolveStream(text_) : nullptr;
 }
 
-std::istream* LxUri::getStream(UnicodeString* contentType, UnicodeString* errorText) const {
+std::unique_ptr<std::istream> openAddress(const LxUri& uri, const AddressUse& use) {
     try {
-        if (std::istream* stream = getStreamFromResolver()) {
-            return stream;
+        if (std::istream* const resolved = uri.getStreamFromResolver()) {
+            return std::unique_ptr<std::istream>(resolved);
         }
-        if (getScheme().caseCompare(u"jar", 0) == 0) {
-            return openPackageMember(text_, contentType, errorText).release();
+        if (uri.getScheme().caseCompare(u"jar", 0) == 0) {
+            return openPackageMember(uri, use);
         }
-        if (!isFile()) {
-            return openWebAddress(text_, contentType, errorText);
+        if (!uri.isFile()) {
+            return openWebAddress(uri, use);
         }
-        const std::optional<std::string> path = uriText::openablePath(text_);
+        const std::optional<std::string> path = uriText::openablePath(uri);
         if (!path) {
             return nullptr;
         }
         auto stream = std::make_unique<LxIFileStream>(*path, std::ios_base::binary);
-        return stream->is_open() ? stream.release() : nullptr;
+        return stream->is_open() ? std::move(stream) : nullptr;
     } catch (...) {
-        if (errorText) {
-            *errorText = u"Unknown exception";
+        if (use.errorText) {
+            *use.errorText = u"Unknown exception";
         }
         return nullptr;
     }
+}
+
+std::istream* LxUri::getStream(UnicodeString* contentType, UnicodeString* errorText) const {
+    return openAddress(*this, {.contentType = contentType, .errorText = errorText}).release();
 }
 
 bool LxUri::isGzip() const {

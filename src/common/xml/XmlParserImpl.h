@@ -157,6 +157,7 @@ private:
     bool openFile(CharacterInput::Entity name, const XmlEntity& entity);
     UnicodeString resolve(const UnicodeString& base, const UnicodeString& address) const;
     bool mayOpen(const UnicodeString& uri) const;
+    UnicodeString redirectFolder() const;
     void loadExternalSubset(const UnicodeString& systemId);
     void readExternalSubset();
 
@@ -167,7 +168,7 @@ private:
     bool mayOpenEverything_ = false;  // the caller has turned IGNORE_EXTERNAL_DTD off
     // Unless mayOpenEverything_ is true, only files in and below one folder may be opened. This is the
     // address of the folder, with a "/" at its end, or of a document in the folder. Without a value, no file
-    // may be opened.
+    // may be opened. The parser of a DTD has the folder of the document.
     std::optional<UnicodeString> ownFolder_;
     ErrorCallback callback_ = nullptr;
     void* userData_ = nullptr;

@@ -53,11 +53,31 @@ std::filesystem::path realPath(const LxUri& uri) {
     return error ? std::filesystem::path() : (real / "").parent_path();
 }
 
+bool isInArchive(const LxUri& uri) {
+    return uri.getScheme().caseCompare(u"jar", 0) == 0 && uri.toString().indexOf(u"!/") >= 0;
+}
+
+// The address of the outermost archive for the address of a member, and otherwise the address itself.
+LxUri sourceOf(const LxUri& uri) {
+    UnicodeString member = uri;
+    return uri.getScheme().caseCompare(u"jar", 0) == 0 ? takeOutermostArchive(member) : uri;
+}
+
+std::string utf8(const UnicodeString& text) {
+    std::string bytes;
+    return text.toUTF8String(bytes);
+}
+
 // Whether `uri` lies in the folder of `base` or below this folder. `base` is the address of a document, or of
 // the folder itself with a "/" at the end.
 bool isBelow(const LxUri& base, const LxUri& uri) {
+    if (isFromWeb(base) && !isInArchive(base)) {
+        return isFromWeb(uri) && quillmark::isBesideOrBelow(utf8(sourceOf(base)), utf8(sourceOf(uri)));
+    }
     if (!base.isFile() || !uri.isFile()) {
-        return uri.toString().startsWith(base.getBaseString());
+        // Members of one archive, or addresses that only the application's resolver knows.
+        const UnicodeString folder = base.getBaseString();
+        return uri.toString().startsWith(folder) && uri.toString().indexOf(u"/..", folder.length() - 1) < 0;
     }
     const std::filesystem::path above = realPath(LxUri(uriText::folder(base)));
     const std::filesystem::path path = realPath(uri);
@@ -83,6 +103,11 @@ bool XmlParserImpl::mayOpen(const UnicodeString& uri) const {
     return mayOpenEverything_ || (ownFolder_ && isBelow(LxUri(*ownFolder_), LxUri(uri)));
 }
 
+// The folder out of which the redirects of a server may not lead; empty when they may lead anywhere.
+UnicodeString XmlParserImpl::redirectFolder() const {
+    return mayOpenEverything_ || !ownFolder_ ? UnicodeString() : sourceOf(LxUri(*ownFolder_)).toString();
+}
+
 // Opens the file of an external entity. Returns false when the file is left out without an error. Throws for
 // any other file that can't or may not be opened.
 bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entity) {
@@ -97,12 +122,12 @@ bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entit
     if (!isAllowed && name.isParameter) {
         return false;  // a part of the DTD is left out without an error
     }
-    const LxUri uri(address);
-    std::unique_ptr<std::istream> stream(isAllowed ? uri.getStream() : nullptr);
+    LxUri uri(address);
+    const UnicodeString path = uri.getLocalPath();
+    std::unique_ptr<std::istream> stream = isAllowed ? openHere(uri, redirectFolder()) : nullptr;
     if (!stream) {
         throwIOError(4099, pushStreamSource, uri.toString());
     }
-    const UnicodeString path = uri.getLocalPath();
     input_.openFile(name, std::make_unique<ByteInput>(std::move(stream)),
                     {path.isEmpty() ? uri.toString() : path, uri.getBaseString()});
     const UnicodeString documentEncoding = encodingName_;
@@ -140,9 +165,9 @@ void XmlParserImpl::loadExternalSubset(const UnicodeString& systemId) {
         try {
             const LxPtr<XmlParserImpl> parser(new XmlParserImpl);
             parser->isSubset_ = true;
-            parser->setInput(uri, {}, {});
             parser->mayOpenEverything_ = mayOpenEverything_;
             parser->ownFolder_ = ownFolder_;
+            parser->setInput(uri, {}, {});
             parser->readExternalSubset();
             subset = std::make_shared<const XmlEntities>(std::move(parser->entities_));
         } catch (const LxError&) {

@@ -17,4 +17,19 @@ inline bool isFromWeb(icu::UnicodeString address) {
     return quillmark::isWebAddress(archive);
 }
 
+// Opens an address, and changes it to the address where the data really is: a redirect may have led somewhere
+// else. Returns null when it can't be opened. See AddressUse for `redirectFolder`.
+inline std::unique_ptr<std::istream> openHere(LxUri& uri, const icu::UnicodeString& redirectFolder) {
+    icu::UnicodeString address;
+    auto stream = openAddress(uri, {.redirectedTo = &address, .folder = redirectFolder});
+    if (address.isEmpty()) {
+        address = uri;
+    }
+    if (isFromWeb(address) && address.lastIndexOf(u'/') == address.indexOf(u"://") + 2) {
+        address += u'/';  // "http://example.org" has no folder
+    }
+    uri = address == uri.toString() ? uri : LxUri(address);
+    return stream;
+}
+
 }  // namespace TrelCommon

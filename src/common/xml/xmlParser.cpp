@@ -83,12 +83,14 @@ void XmlParserImpl::setInput(const UnicodeString& location, const UnicodeString&
     closeStream();
     reset();
     callersStream_ = nullptr;
-    const LxUri uri(location);
-    std::unique_ptr<std::istream> stream(uri.getStream());
+    LxUri uri(location);
+    std::unique_ptr<std::istream> stream = openHere(uri, isSubset_ ? redirectFolder() : UnicodeString());
     if (!stream) {
         throwIOError(4099, setInputSource, uri.toString());
     }
-    ownFolder_ = base.isEmpty() ? uriText::folder(uri) : base;
+    if (!isSubset_) {
+        ownFolder_ = base.isEmpty() ? uriText::folder(uri) : base;
+    }
     start(std::make_unique<ByteInput>(std::move(stream)), encoding,
           {location, base.isEmpty() ? uri.getBaseString() : base});
 }

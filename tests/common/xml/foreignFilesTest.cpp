@@ -17,6 +17,7 @@
 
 using icu::UnicodeString;
 using testing::StartsWith;
+using namespace std::string_literals;
 using namespace TrelCommon;
 
 namespace {
@@ -152,6 +153,81 @@ TEST(ForeignFiles, AreOpenedBelowTheDocumentOnlyUnlessTheCallerWantsAll) {
         EXPECT_EQ(found.events == "<a>own</a>", isOpened) << base;
         EXPECT_EQ(found.errors.starts_with("4099 "), !isOpened) << base;
     }
+}
+
+TEST(ForeignFiles, OfTheWebStayInTheFolderOfTheDocument) {
+    const auto secret = [](const LocalHttpServer::Request&) {
+        return LocalHttpServer::Reply{.body = "secret"};
+    };
+    LocalHttpServer intern(secret);
+    std::string document;
+    LocalHttpServer server([&](const LocalHttpServer::Request& request) {
+        const std::map<std::string, std::string> redirects = {
+            {"/d/near", "/d/sub/own"},
+            {"/d/far", "/secret"},
+            {"/d/intern", intern.address("/d/secret")},
+            {"/moved/doc.xml", "/d/doc.xml"},
+        };
+        const std::map<std::string, std::string> pages = {
+            {"/d/doc.xml", document},
+            {"/", document},
+            {"/d/sub/own", "own"},
+            {"/own", "own"},
+            {"/d/a.dtd",
+             "<!ENTITY % f SYSTEM 'intern'><!ENTITY % all \"<!ENTITY e SYSTEM 'sub/own?%f;'>\">%all;"},
+        };
+        const std::string target = request.target.substr(0, request.target.find('?'));
+        const auto redirect = redirects.find(target);
+        const auto page = pages.find(target);
+        return redirect != redirects.end()
+                   ? LocalHttpServer::Reply{.status = 302, .headers = {{"Location", redirect->second}}}
+               : page != pages.end() ? LocalHttpServer::Reply{.body = page->second}
+                                     : LocalHttpServer::Reply{.body = "secret"};
+    });
+    std::string withUser = server.address("/d/sub/own");
+    withUser.insert(withUser.find("//") + 2, "admin:1234@");
+    const auto entity = [](const std::string& address) { return "[<!ENTITY e SYSTEM '" + address + "'>]"; };
+    const struct {
+        std::string from, doctype;
+        bool isOpened = false;
+    } cases[] = {
+        {"/d/doc.xml", entity("sub/own"), true},
+        {"/d/doc.xml", entity("near"), true},
+        {"/d/doc.xml", entity("sub/../sub/own"), true},
+        {"/d/doc.xml?from=/other/", entity("sub/own"), true},
+        {"/moved/doc.xml", entity("sub/own"), true},
+        {"", entity("own"), true},
+        {"/d/doc.xml", entity("far")},
+        {"/d/doc.xml", entity("intern")},
+        {"/d/doc.xml", entity("/secret")},
+        {"/d/doc.xml", entity("sub/../../secret")},
+        {"/d/doc.xml", entity("%2e%2e/secret")},
+        {"/d/doc.xml", entity("sub/..%252f..%5Csecret")},
+        {"/d/doc.xml", entity("..;/secret")},
+        {"/d/doc.xml", entity("jar:" + server.address("/secret"))},
+        {"/d/doc.xml", entity(intern.address("/d/secret"))},
+        {"/d/doc.xml", entity(withUser)},
+        {"/moved/doc.xml", entity(server.address("/moved/secret"))},
+        {"", entity(intern.address("/secret"))},
+        {"/d/doc.xml", "SYSTEM 'a.dtd'"},
+    };
+    for (const auto& [from, doctype, isOpened] : cases) {
+        SCOPED_TRACE(from + " " + doctype);
+        for (const std::string& kind : isOpened ? std::vector{""s} : std::vector{""s, "jar:"s}) {
+            document = "<!DOCTYPE a " + doctype + "><a>&e;</a>";
+            const std::size_t before = server.requests().size();
+            const EventList found = read(kind + server.address(from));
+            EXPECT_EQ(found.events == "<a>own</a>", isOpened) << found.events << found.errors;
+            EXPECT_EQ(found.events.find("secret"), std::string::npos);
+            const std::vector<LocalHttpServer::Request> requests = server.requests();
+            for (std::size_t i = before; i < requests.size(); ++i) {
+                EXPECT_EQ(requests[i].target.find("secret"), std::string::npos) << requests[i].target;
+            }
+        }
+    }
+    EXPECT_TRUE(intern.requests().empty());
+    document = "<!DOCTYPE a " + entity("intern") + "><a>&e;</a>";
+    EXPECT_EQ(read(server.address("/d/doc.xml"), {}, Opened::EVERYTHING).events, "<a>secret</a>");
 }
 
 TEST(ForeignFiles, AreFoundBesideTheFileThatNamesThem) {
