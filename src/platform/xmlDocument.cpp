@@ -163,8 +163,10 @@ void noteError(void* context, xmlError* error) {
     if (error->level == XML_ERR_FATAL || (error->domain == XML_FROM_NAMESPACE && !isAboutUri)) {
         observerOf(context).note(error->message, error->line, error->int2);
     }
-    if (error->code == XML_ERR_ENTITY_LOOP) {  // libxml2 may go on without an end in the DOCTYPE
-        xmlStopParser(static_cast<xmlParserCtxt*>(context));
+    // Behind this error, libxml2 stays at the same place of the DOCTYPE for ever.
+    auto* const parser = static_cast<xmlParserCtxt*>(context);
+    if (error->code == XML_ERR_ENTITY_LOOP && parser->instate == XML_PARSER_DTD) {
+        xmlStopParser(parser);
     }
 }
 

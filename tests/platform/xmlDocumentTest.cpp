@@ -192,6 +192,14 @@ TEST(XmlDocument, AllowedDoctypeComesWithoutCrowdsOfNames) {
         }
         return text + ">]><a>";
     };
+    std::string nested = "<!ENTITY % e0 ''>";
+    for (const std::string inner : {"0", "1", "2", "3"}) {
+        nested += "<!ENTITY % e" + std::to_string(std::stoi(inner) + 1) + " '";
+        for (int i = 0; i < 10; ++i) {
+            nested += "&#37;e" + inner + ";";
+        }
+        nested += "'>";
+    }
     std::string elements;
     for (int i = 0; i < 1100; ++i) {
         elements += "<b/>";
@@ -205,6 +213,7 @@ TEST(XmlDocument, AllowedDoctypeComesWithoutCrowdsOfNames) {
         {"<!DOCTYPE a [<!ENTITY e \"&#60;" + crowded.substr(1) + "\">]><a>&e;</a>", false},
         {"<a" + names(3000, "xmlns:a") + "><a" + names(1000, "xmlns:b") + "/></a>", true},
         {"<a" + names(3000, "xmlns:a") + "><a" + names(3000, "xmlns:b") + "/></a>", false},
+        {"<!DOCTYPE a [" + nested + "%e4;]><a/>", false},
         {declared(1100, "a") + elements + "</a>", false},
         {declared(1100, "a") + elements.substr(1000) + "</a>", true},
         {declared(4000, "a") + "<b/></a>", true},

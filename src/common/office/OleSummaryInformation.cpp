@@ -215,6 +215,7 @@ int OleSummaryInformation::getHyperLinks(std::vector<icu::UnicodeString>& links)
 }
 
 void OlePropertySet::init(OleCompFile* file) {
+    *this = OlePropertySet();
     OleSummaryInformation information;
     if (information.initSummaryInformation(file) <= 0) {
         return;

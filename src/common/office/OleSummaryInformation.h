@@ -45,7 +45,8 @@ private:
     bool isDocumentSummary_ = false;
 };
 
-// Reads title, subject, author and keywords together. A text that can't be read stays as it was.
+// Reads title, subject, author and keywords together. A text that the file lacks is empty, and when the
+// properties are damaged, all are.
 class TRELCOMMON_EXPORT OlePropertySet {
 public:
     void init(OleCompFile* file);

@@ -41,6 +41,8 @@ LxHttpStreamBuf::LxHttpStreamBuf(const icu::UnicodeString& url, const icu::Unico
         errorText_ = icu::UnicodeString::fromUTF8("HTTP status is " + std::to_string(status));
     } else if (download_->failure()) {
         errorText_ = describe(*download_->failure());
+        hasLeftFolder_ =
+            !folder.isEmpty() && download_->failure()->kind == quillmark::HttpFailure::Kind::address;
     }
 }
 

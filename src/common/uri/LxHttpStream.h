@@ -43,6 +43,7 @@ private:
     icu::UnicodeString contentType_;
     icu::UnicodeString errorText_;
     icu::UnicodeString redirectedTo_;
+    bool hasLeftFolder_ = false;
 };
 
 class TRELCOMMON_EXPORT LxHttpStream : public std::istream {
@@ -64,6 +65,7 @@ private:
         std::istream::rdbuf(&buffer_);
     }
     const icu::UnicodeString& redirectedTo() const { return buffer_.redirectedTo_; }
+    bool hasLeftFolder() const { return buffer_.hasLeftFolder_; }  // so the stream isn't open
 
     LxHttpStreamBuf buffer_;
 };

@@ -18,6 +18,7 @@ struct AddressUse {
     // Redirects may only lead to the folder of this address, or below it. When it is empty, they may lead
     // anywhere.
     icu::UnicodeString folder = {};
+    bool* hasLeftFolder = nullptr;  // gets true when a redirect wasn't followed
 };
 
 // Does the work of LxUri::getStream().

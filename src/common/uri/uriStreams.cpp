@@ -39,6 +39,9 @@ std::unique_ptr<std::istream> openWebAddress(const UnicodeString& url, const Add
     if (use.errorText) {
         *use.errorText = stream->rdbuf()->getErrorText();
     }
+    if (use.hasLeftFolder) {
+        *use.hasLeftFolder = stream->hasLeftFolder();
+    }
     if (!stream->rdbuf()->is_open()) {
         return nullptr;
     }

@@ -42,7 +42,8 @@ public:
         // Never set: only files in and below one folder are opened. This is the folder of the base, or the
         // document's own folder when the base is empty. For a stream without a base, no file is opened. A DTD
         // that may not be opened counts as empty, and so does a part of a DTD. For any other file that may
-        // not be opened, an LxError is thrown.
+        // not be opened, an LxError is thrown. A document from the web is where a redirect has led. Redirects
+        // of the files that it names aren't followed out of its folder.
         // A document with an http or https address never gets a file of this machine. Such a file counts as
         // empty.
         IGNORE_EXTERNAL_DTD,

@@ -124,7 +124,11 @@ bool XmlParserImpl::openFile(CharacterInput::Entity name, const XmlEntity& entit
     }
     LxUri uri(address);
     const UnicodeString path = uri.getLocalPath();
-    std::unique_ptr<std::istream> stream = isAllowed ? openHere(uri, redirectFolder()) : nullptr;
+    bool isForbidden = false;
+    std::unique_ptr<std::istream> stream = isAllowed ? openHere(uri, redirectFolder(), isForbidden) : nullptr;
+    if (isForbidden && name.isParameter) {
+        return false;
+    }
     if (!stream) {
         throwIOError(4099, pushStreamSource, uri.toString());
     }

@@ -18,10 +18,12 @@ inline bool isFromWeb(icu::UnicodeString address) {
 }
 
 // Opens an address, and changes it to the address where the data really is: a redirect may have led somewhere
-// else. Returns null when it can't be opened. See AddressUse for `redirectFolder`.
-inline std::unique_ptr<std::istream> openHere(LxUri& uri, const icu::UnicodeString& redirectFolder) {
+// else. Returns null when it can't be opened. See AddressUse for the other two parameters.
+inline std::unique_ptr<std::istream> openHere(LxUri& uri, const icu::UnicodeString& folder,
+                                              bool& hasLeftFolder) {
     icu::UnicodeString address;
-    auto stream = openAddress(uri, {.redirectedTo = &address, .folder = redirectFolder});
+    auto stream =
+        openAddress(uri, {.redirectedTo = &address, .folder = folder, .hasLeftFolder = &hasLeftFolder});
     if (address.isEmpty()) {
         address = uri;
     }

@@ -2,6 +2,7 @@
 // leaves out comments and instructions, and puts the texts of entities into the input, where they are read.
 // nextToken() gives each piece, comment and instruction separately.
 #include <algorithm>
+#include <sstream>
 
 #include "common/base/throwError.h"
 #include "common/uri/LxUri.h"
@@ -84,7 +85,12 @@ void XmlParserImpl::setInput(const UnicodeString& location, const UnicodeString&
     reset();
     callersStream_ = nullptr;
     LxUri uri(location);
-    std::unique_ptr<std::istream> stream = openHere(uri, isSubset_ ? redirectFolder() : UnicodeString());
+    bool isForbidden = false;
+    std::unique_ptr<std::istream> stream =
+        openHere(uri, isSubset_ ? redirectFolder() : UnicodeString(), isForbidden);
+    if (isForbidden) {
+        stream = std::make_unique<std::istringstream>();  // a DTD that may not be opened counts as empty
+    }
     if (!stream) {
         throwIOError(4099, setInputSource, uri.toString());
     }

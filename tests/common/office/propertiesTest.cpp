@@ -106,6 +106,25 @@ TEST(Properties, OfRealDocuments) {
     }
 }
 
+TEST(Properties, AreThoseOfTheLastFile) {
+    const std::string damaged = buildProperties({{2, textValue("title")}}).substr(0, 60);
+    OlePropertySet properties;
+    for (const NamedStreams& streams :
+         {NamedStreams{{u"\5SummaryInformation", buildProperties({{3, textValue("subject")}})}},
+          NamedStreams{{u"\5SummaryInformation", damaged}}, NamedStreams{{u"other", "a"}}}) {
+        OleCompFile file;
+        ASSERT_TRUE(file.OLEopen(OFFICE_FILES "/letter.doc"));
+        properties.init(&file);
+        EXPECT_EQ(properties.getTitle(), u"Contract");
+        const TemporaryFolder folder;
+        writeFile(folder.file("file"), buildCompound(streams));
+        ASSERT_TRUE(file.OLEopen(folder.file("file").c_str()));
+        properties.init(&file);
+        EXPECT_TRUE(properties.getTitle().isEmpty());
+        EXPECT_TRUE(properties.getAuthor().isEmpty());
+    }
+}
+
 TEST(Properties, InTheCodePageOfTheSet) {
     const struct {
         std::uint32_t codePage;

@@ -209,7 +209,8 @@ TEST(ForeignFiles, OfTheWebStayInTheFolderOfTheDocument) {
         {"/d/doc.xml", entity(withUser)},
         {"/moved/doc.xml", entity(server.address("/moved/secret"))},
         {"", entity(intern.address("/secret"))},
-        {"/d/doc.xml", "SYSTEM 'a.dtd'"},
+        {"/d/doc.xml", "SYSTEM 'far' " + entity("sub/own"), true},
+        {"/d/doc.xml", "SYSTEM 'a.dtd'", true},  // gets "own?"
     };
     for (const auto& [from, doctype, isOpened] : cases) {
         SCOPED_TRACE(from + " " + doctype);
