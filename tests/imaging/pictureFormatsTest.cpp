@@ -199,6 +199,8 @@ TEST(Graphic, ReadsFromTheStreamsPositionAndSaysWhatFailed) {
               "The file is no picture of a known format");
     writeFile(folder.file("text"), file);  // the name doesn't matter
     EXPECT_TRUE(GS_Graphic(folder.file("text").c_str(), 72).Loaded());
+    EXPECT_EQ(stream.exceptions(), std::ios::failbit | std::ios::badbit);
+    stream.exceptions(std::ios::goodbit);
     stream.setstate(std::ios::badbit);
     EXPECT_EQ(GS_Graphic(stream, 72).failure(), "The file cannot be read");
 }

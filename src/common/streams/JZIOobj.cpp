@@ -150,11 +150,8 @@ int JZStreamIOobj::Read(char* buffer, int size) {
     }
     int count = 0;
     if (source_->good()) {
-        try {
-            source_->read(buffer, size);
-        } catch (const std::ios_base::failure&) {
-            // gcount() tells how much arrived.
-        }
+        const quillmark::SilentStream silent(*source_);
+        source_->read(buffer, size);
         count = static_cast<int>(source_->gcount());
     }
     return count == 0 && source_->bad() ? -1 : count;

@@ -36,7 +36,7 @@ protected:
 private:
     friend class LxHttpStream;
 
-    LxHttpStreamBuf(const icu::UnicodeString& url, const icu::UnicodeString& folder);
+    TRELCOMMON_NO_EXPORT LxHttpStreamBuf(const icu::UnicodeString& url, const icu::UnicodeString& folder);
 
     std::unique_ptr<quillmark::HttpDownload> download_;
     std::vector<char> piece_;
