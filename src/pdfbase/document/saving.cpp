@@ -51,6 +51,23 @@ std::set<PDFDocImpl*> involvedDocuments(const PDFDocImpl& document) {
     return documents;
 }
 
+// Usage rights make some viewers offer more for a document, such as saving a form that was filled in. They
+// are signed, and the signature covers the bytes of the source. In a new file it would be wrong, and these
+// viewers would warn people.
+void leaveOutUsageRights(PDFDocument& document, PlannedChanges& changes, SavePlan& plan) {
+    auto* const before = entry<PDFDictionary>(document.getCatalog(), "/Perms", &document);
+    if (!before || (!before->getValueOf("/UR") && !before->getValueOf("/UR3"))) {
+        return;
+    }
+    PDFDictionary& permissions = changes.neededEntry(changes.catalog(), "/Perms");
+    permissions.remove("/UR");
+    permissions.remove("/UR3");
+    if (permissions.size() == 0) {
+        changes.catalog().remove("/Perms");
+    }
+    plan.hasLostObjects = true;
+}
+
 void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) {
     for (const auto& [name, value] : request.encryptEntries) {
         encrypt.put(name, value ? value->clone(true) : value);
@@ -221,6 +238,9 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     keepPageLabels(*this, plan);
 
     PlannedChanges changes(*this, plan);
+    if (!request.isUpdate) {
+        leaveOutUsageRights(*owner, changes, plan);
+    }
     putViewSettings(changes, request.view);
     if (request.isUpdate && request.version > sourceVersion(*owner)) {
         // An update keeps the header of the source, so a higher version is written into the catalog.
@@ -238,7 +258,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
 PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& request) {
     PlannedChanges changes(*this, plan);
     PDFDictionary* const information = changes.entry(*plan.trailer, "/Info");
-    plan.hasLostTexts = output.hasNewInformation;
+    plan.hasLostObjects = plan.hasLostObjects || output.hasNewInformation;
     if (request.information) {
         const auto adjusted = std::make_unique<InfoDic>(*request.information);
         for (B_DateDic* const date : {&adjusted->creationDate, &adjusted->modDate}) {
@@ -252,8 +272,8 @@ PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& 
         putInformation(*information, *adjusted);
         for (const char* const key : informationTexts) {
             const auto text = textOf(before.get(), key, owner).value_or(u"");
-            plan.hasLostTexts =
-                plan.hasLostTexts || (!text.empty() && text != textOf(information, key, owner));
+            plan.hasLostObjects =
+                plan.hasLostObjects || (!text.empty() && text != textOf(information, key, owner));
         }
     }
     if ((request.information || output.hasNewInformation) && archivePart() != 0) {

@@ -129,7 +129,7 @@ void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileA
     if (arrangement) {
         document.output.writtenPositions = arrangement->write(contents, output);
     } else {
-        PlainArrangement plain(plan.hasLostTexts || hasAbandonedObjects(document));
+        PlainArrangement plain(plan.hasLostObjects || hasAbandonedObjects(document));
         document.output.writtenPositions = plain.write(contents, output);
     }
 }

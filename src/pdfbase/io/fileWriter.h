@@ -38,7 +38,9 @@ struct SavePlan {
     std::unique_ptr<ObjectCopier> copier;
     unsigned nextNumber = 1;          // higher than every number in the document and in `replacements`
     bool keepsSourceSecurity = true;  // true also when the source has no security
-    bool hasLostTexts = false;        // a text of /Info was replaced, but old objects may still contain it
+    // Whether the save leaves out or replaces something that objects without any use may still contain, such
+    // as a text of /Info.
+    bool hasLostObjects = false;
 };
 
 // Both functions throw a std::exception when the output is not complete.

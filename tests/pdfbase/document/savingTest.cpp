@@ -246,6 +246,35 @@ TEST(Saving, LeavesOutWhatWentWithThePages) {
     EXPECT_EQ(whole.find("(Old)"), std::string::npos);
 }
 
+// Usage rights are signed with the bytes of the file. The signature of the author fits a new file no better,
+// but people shall see that somebody has signed.
+TEST(Saving, KeepsUsageRightsOnlyInAnUpdate) {
+    const struct {
+        const char* permissions;
+        bool hasOthers;
+    } cases[] = {{"<</UR3 6 0 R>>", false}, {"<</UR 6 0 R/UR3 6 0 R/DocMDP 7 0 R>>", true}};
+    for (const auto& c : cases) {
+        for (const bool isObject : {false, true}) {
+            SCOPED_TRACE(c.permissions);
+            PdfBuilder pdf = PdfBuilder::withPages(1);
+            pdf.objects[1].insert(2, std::string("/Perms ") + (isObject ? "8 0 R" : c.permissions));
+            pdf.objects[6] = "<</Type/Sig/Reference[<</TransformMethod/UR3>>]>>";
+            pdf.objects[7] = "<</Type/Sig/Reference[<</TransformMethod/DocMDP>>]>>";
+            pdf.objects[8] = c.permissions;
+            const std::string source = pdf.build();
+            OpenDocument open(source);
+            const std::string whole = saved(open.document, false), update = saved(open.document, true);
+            expectClean(whole);
+            EXPECT_EQ(whole.find("UR"), std::string::npos);
+            OpenDocument result(whole);
+            EXPECT_EQ(result.document.getCatalog()->getValueOf("/Perms") != nullptr, c.hasOthers);
+            EXPECT_EQ(result.document.hasMDPSig(), c.hasOthers);
+            EXPECT_EQ(update.find("UR", source.size()), std::string::npos);
+            EXPECT_TRUE(OpenDocument(update).dictionary(6));
+        }
+    }
+}
+
 // Each save reads the content again, and has to find its end.
 TEST(Saving, AContentWithAWrongLengthAsOftenAsAsked) {
     PdfBuilder pdf = PdfBuilder::withPages(1);
