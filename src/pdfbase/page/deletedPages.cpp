@@ -400,6 +400,15 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
         PDFDictionary* const form = changes.entry(changes.catalog(), "/AcroForm");
         fields.dropFrom(form, "/Fields");
         fields.dropFrom(form, "/CO");
+        const auto isWidget = [this](const IndirectObj& lost) {
+            return nameOf(objectAs<PDFDictionary>(parseIndirectObj(lost)), "/Subtype", owner) == "/Widget";
+        };
+        if (form && form->getValueOf("/XFA") && std::ranges::any_of(fields.lost(), isWidget)) {
+            // The XML form describes all fields once more, with their values. Without it, viewers show the
+            // fields that are left.
+            form->remove("/XFA");
+            changes.catalog().remove("/NeedsRendering");
+        }
         deleted.contents.insert(fields.lost().begin(), fields.lost().end());
         std::vector<PDFPage*> unwanted;
         for (const auto& page : pages.deletedPages) {

@@ -24,7 +24,7 @@ std::string source() {
     PdfBuilder pdf = PdfBuilder::withPages(2);
     pdf.objects[1] =
         "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[40 0 R 41 0 R 43 0 R 45 0 R 48 0 R]/CO[40 0 "
-        "R]>>/MarkInfo<</Marked "
+        "R]/XFA[(datasets)63 0 R]>>/MarkInfo<</Marked "
         "true>>"
         "/StructTreeRoot 50 0 R/Names<</Dests<</Kids[60 0 R 61 0 R]>>>>/Dests<</second-page[5 0 R/Fit]"
         "/first-place[3 0 R/Fit]>>>>";
@@ -83,6 +83,7 @@ std::string source() {
     pdf.objects[62] = "<</S/Figure/P 58 0 R/Pg 5 0 R/K[]/Alt(picture of second-page)>>";
     pdf.objects[60] = "<</Limits[(a)(first-name)]/Names[(a)[3 0 R/Fit](first-name)<</D[3 0 R/Fit]>>]>>";
     pdf.objects[61] = "<</Limits[(second-page)(z)]/Names[(second-page)<</D[5 0 R/Fit]>>(z)[3 0 R/Fit]]>>";
+    pdf.objects[63] = streamObject("", "<form>values on first-page and second-page</form>");
     return pdf.build();
 }
 
@@ -124,7 +125,7 @@ TEST(Removal, LeavesNothing) {
         Remove remove;
     } cases[] = {
         {{"the-note"},
-         {"first-page", "second-page", "other-note: reply", "the-file"},
+         {"first-page", "second-page", "other-note: reply", "the-file", "<form>"},
          [](const std::string& file, const QmFileInfo& settings) {
              return withoutNote(file, "the-note", settings);
          }},
