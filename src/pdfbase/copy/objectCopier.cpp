@@ -261,7 +261,10 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) 
     // another object.
     const auto replacement = plan_.replacements.find(reference.getReference());
     if (replacement != plan_.replacements.end()) {
-        return replacement->second ? std::optional(reference.getReference()) : std::nullopt;
+        const auto shown = plan_.shownPages.find(reference.getReference());
+        return replacement->second               ? std::optional(reference.getReference())
+               : shown != plan_.shownPages.end() ? std::optional(shown->second)
+                                                 : std::nullopt;
     }
     // For the same reason, a reference isn't written when its number is higher than all numbers in the file
     // from which the target was loaded, and no new object of the target has this number. A reference that

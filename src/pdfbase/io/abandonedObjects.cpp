@@ -36,7 +36,8 @@ void forEachReference(PDFObject* object, Visitor visit) {
     }
 }
 
-// Reads the object from the source again, without the changes. The changed object stays in its entry.
+}  // namespace
+
 PDFSmartPtr<PDFObject> originalOf(PDFDocImpl& document, const IndirectObj& reference, XRefEntry& entry) {
     struct Restored {
         XRefEntry& entry;
@@ -46,8 +47,6 @@ PDFSmartPtr<PDFObject> originalOf(PDFDocImpl& document, const IndirectObj& refer
     const Restored restored{entry, std::exchange(entry.object, nullptr)};
     return PDFSmartPtr<PDFObject>(document.parseIndirectObj(reference));
 }
-
-}  // namespace
 
 bool hasAbandonedObjects(PDFDocImpl& document) {
     if (!document.pages.deletedPages.empty()) {

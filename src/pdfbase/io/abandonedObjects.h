@@ -4,12 +4,14 @@
 
 #include <set>
 
+#include "pdfbase/object/object.h"
 #include "pdfbase/object/reference.h"
 
 namespace PDF_Base {
 
 class FileContents;
 class PDFDocImpl;
+struct XRefEntry;
 
 // Whether the changes may have left objects that nothing needs any more. Returns true when a page was
 // deleted, and when a dictionary was added and emptied again. Returns true also when a changed object has
@@ -17,6 +19,9 @@ class PDFDocImpl;
 // functions that edit a document needn't report what they take out. The check is fast as long as few objects
 // were changed.
 bool hasAbandonedObjects(PDFDocImpl& document);
+
+// Reads the object from the source again, without the changes. The document keeps the changed object.
+PDFSmartPtr<PDFObject> originalOf(PDFDocImpl& document, const IndirectObj& reference, XRefEntry& entry);
 
 // Returns the objects to which the trailer of the file refers, directly or through other objects. Reads each
 // of them once.

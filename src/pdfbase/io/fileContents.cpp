@@ -11,6 +11,7 @@
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
+#include "pdfbase/page/strayPages.h"
 
 namespace PDF_Base {
 
@@ -154,6 +155,15 @@ PDFSmartPtr<PDFObject> FileContents::loadFromSource(const IndirectObj& reference
     if (extent_ == WHOLE_FILE && found->second.isMisplaced) {
         checkMisplaced(reference);
     }
+    const bool mayBeStray = strayPages_ && objectAs<PDFDictionary>(object.get());
+    const IndirectObj shown = mayBeStray ? strayPages_->shownFor(reference) : reference;
+    if (shown != reference) {
+        plan_.replacements[reference] = nullptr;
+        if (shown != IndirectObj()) {
+            plan_.shownPages[reference] = shown;
+        }
+        return nullptr;
+    }
     if (object && objectAs<PDFIndirect>(found->second.object.get())) {
         object = loadNamed(reference, object);
         mayRepeat_ = true;
@@ -244,6 +254,10 @@ bool FileContents::hasValue(PDFObject* value, const IndirectObj& holder) {
 
 IndirectObj FileContents::add(PDFObject& object) {
     return plan_.add(object);
+}
+
+void FileContents::leaveOutStrayPages() {
+    strayPages_ = std::make_unique<StrayPages>(document_, *plan_.trailer);
 }
 
 void FileContents::replace(const IndirectObj& reference, PDFObject& object) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <iosfwd>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -14,6 +15,7 @@
 namespace PDF_Base {
 
 class PDFDocImpl;
+class StrayPages;
 struct SavePlan;
 struct XRefEntry;
 
@@ -62,6 +64,9 @@ public:
     // nothing when the source has no such string.
     std::optional<std::string> storedString(const IndirectObj& reference, const PDFName& key);
 
+    // Leaves out the pages outside the page tree. Called for a whole file before the first load().
+    void leaveOutStrayPages();
+
     // The trailer. For a whole file, it lacks /Size, /Prev and the entries of cross-reference streams, which
     // depend on the arrangement. After this call, numberOf() answers for the references in the trailer.
     PDFDictionary& trailer();
@@ -95,6 +100,7 @@ private:
     const Extent extent_;
     const PDFWriter::StreamForm streamForm_;
     std::set<IndirectObj> leftOut_;
+    std::unique_ptr<StrayPages> strayPages_;  // null when such pages stay
     // A node of the page tree may have several numbers. This set has all of them but one; found when first
     // needed.
     std::optional<std::set<IndirectObj>> secondNumbers_;

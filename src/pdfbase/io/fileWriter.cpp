@@ -125,11 +125,15 @@ IndirectObj SavePlan::add(PDFObject& object) {
 void writeFile(std::ostream& output, PDFDocImpl& document, SavePlan& plan, FileArrangement* arrangement) {
     rewind(output);
     FileContents contents(document, plan, FileContents::WHOLE_FILE);
+    const bool hasDeletions = hasAbandonedObjects(document);
+    if (hasDeletions) {
+        contents.leaveOutStrayPages();
+    }
     leaveOutEmptyEntries(contents);
     if (arrangement) {
         document.output.writtenPositions = arrangement->write(contents, output);
     } else {
-        PlainArrangement plain(plan.hasLostObjects || hasAbandonedObjects(document));
+        PlainArrangement plain(plan.hasLostObjects || hasDeletions);
         document.output.writtenPositions = plain.write(contents, output);
     }
 }

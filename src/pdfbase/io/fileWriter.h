@@ -33,6 +33,8 @@ struct SavePlan {
     // Objects that this save adds, or writes in place of the document's own. Null means that the object is
     // left out.
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> replacements;
+    // For some objects that are left out, the page to which references to them lead in the written file.
+    std::map<IndirectObj, IndirectObj> shownPages;
     // Holds the objects that come from other documents. Also finds the number that a reference gets in the
     // written file.
     std::unique_ptr<ObjectCopier> copier;

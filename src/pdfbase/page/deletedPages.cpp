@@ -4,6 +4,8 @@
 // such as texts that are read to blind people. What the other pages need stays. Other objects that only
 // deleted pages needed are found and left out when the objects are written.
 //
+// Copies of pages outside the page tree count as the pages that they are copies of, or else as deleted.
+//
 // An update begins with the bytes of the source, so the deleted pages stay in the file, but no viewer shows
 // them.
 
@@ -23,12 +25,16 @@
 #include "pdfbase/io/structureReader.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/sharedPictures.h"
+#include "pdfbase/page/strayPages.h"
 
 namespace PDF_Base {
 
 namespace {
 
 using Objects = std::set<IndirectObj>;
+
+// Says whether a reference leads to a page that no viewer shows any more.
+using PageTest = std::function<bool(PDFObject*)>;
 
 // Calls `visit` with each element of an array, or with a value that is no array. Does nothing for null.
 template <class Visitor>
@@ -236,8 +242,7 @@ private:
 // Returns the elements without kids that describe a page for which `isDeleted` returns true. Some programs
 // write such elements for pictures, and the /ParentTree doesn't name them. A long document has hundreds of
 // thousands of elements, so those that nobody else needs are loaded only for a moment.
-Objects elementsWithoutKids(PDFDocImpl& document, PDFDictionary* root,
-                            const std::function<bool(PDFObject*)>& isDeleted) {
+Objects elementsWithoutKids(PDFDocImpl& document, PDFDictionary* root, const PageTest& isDeleted) {
     Objects found, known;
     std::vector<IndirectObj> open;
     const auto addKids = [&](PDFObject* kids) {
@@ -277,7 +282,7 @@ Objects elementsWithoutKids(PDFDocImpl& document, PDFDictionary* root,
 
 // Leaves out the elements of the structure that describe nothing but contents of deleted pages. Other
 // elements lose only their parts about deleted pages.
-void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const Objects& deleted) {
+void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const PageTest& isDeleted) {
     PDFDocument* const owner = document.owner;
     auto* const root = entry<PDFDictionary>(document.getCatalog(), "/StructTreeRoot", owner);
     const auto parents = readNumberTree(entry<PDFDictionary>(root, "/ParentTree", owner), owner);
@@ -306,10 +311,6 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, 
             });
         }
     }
-    const auto isDeleted = [&deleted](PDFObject* page) {
-        const auto* const reference = objectAs<PDFIndirect>(page);
-        return reference && deleted.contains(reference->getReference());
-    };
     const auto isLost = [&](PDFObject* kid, bool isElementDeleted) {
         auto* const content = followed<PDFDictionary>(kid, owner);
         PDFObject* const page = content ? content->getValueOf("/Pg") : nullptr;
@@ -333,15 +334,13 @@ void pruneStructure(PDFDocImpl& document, SavePlan& plan, const Objects& frame, 
 
 // Leaves out the names of places on deleted pages. Many programs make these names from headings, so the
 // names would still show text of the deleted pages.
-void pruneDestinations(PDFDocImpl& document, PlannedChanges& changes, const Objects& deleted) {
-    const auto isDeleted = [&](PDFObject* place) {
+void pruneDestinations(PDFDocImpl& document, PlannedChanges& changes, const PageTest& isDeleted) {
+    const auto isLost = [&](PDFObject* place) {
         auto* const array = destinationArray(document.owner, followed(place, document.owner));
-        const auto* const page =
-            array && !array->elements.empty() ? objectAs<PDFIndirect>(array->elements[0].get()) : nullptr;
-        return page && deleted.contains(page->getReference());
+        return array && !array->elements.empty() && isDeleted(array->elements[0].get());
     };
     std::vector<NamedValue> named = readNameTree(document, "/Dests");
-    if (std::erase_if(named, [&](const NamedValue& place) { return isDeleted(place.value.get()); }) > 0) {
+    if (std::erase_if(named, [&](const NamedValue& place) { return isLost(place.value.get()); }) > 0) {
         std::ranges::stable_sort(named, {}, &NamedValue::name);  // viewers find names only in a sorted list
         const auto names = makeObject<PDFObjectArray>();
         for (const NamedValue& place : named) {
@@ -355,7 +354,7 @@ void pruneDestinations(PDFDocImpl& document, PlannedChanges& changes, const Obje
     if (PDFDictionary* const older = changes.entry(changes.catalog(), "/Dests")) {
         const PDFDictionary::Entries places = older->entries();
         for (const auto& [name, place] : places) {
-            if (isDeleted(place.get())) {
+            if (isLost(place.get())) {
                 older->remove(name);
             }
         }
@@ -385,7 +384,13 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
     const Objects frame = deleted.contents.empty() ? Objects() : frameOf(*this, *plan.trailer);
     // An update keeps the form: a signature in it must not vanish.
     if (!isUpdate && !deleted.contents.empty()) {
-        pruneStructure(*this, plan, frame, deleted.contents);
+        StrayPages strayPages(*this, *plan.trailer);
+        const PageTest isDeleted = [&](PDFObject* page) {
+            const auto* const reference = objectAs<PDFIndirect>(page);
+            return reference && (deleted.contents.contains(reference->getReference()) ||
+                                 strayPages.shownFor(reference->getReference()) == IndirectObj());
+        };
+        pruneStructure(*this, plan, frame, isDeleted);
         TreePruning fields(*this, plan, frame, "/Parent", "/Kids");
         for (const IndirectObj& annotation : own.annotations) {
             // The window of a note has a /Parent, too, but that is the note, not a form field.
@@ -396,7 +401,7 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
         }
         fields.leaveOut(deleted.annotations);
         PlannedChanges changes(*this, plan);
-        pruneDestinations(*this, changes, deleted.contents);
+        pruneDestinations(*this, changes, isDeleted);
         PDFDictionary* const form = changes.entry(changes.catalog(), "/AcroForm");
         fields.dropFrom(form, "/Fields");
         fields.dropFrom(form, "/CO");

@@ -218,3 +218,85 @@ TEST(Removal, LeavesRepliesToANoteThatOnlyChangesItsKind) {
     EXPECT_THAT(unpacked(open.write(), ""),
                 AllOf(HasSubstr("other-note: reply"), Not(HasSubstr("the-note"))));
 }
+
+// Programs that put documents together often copy links and notes along with second copies of pages, which
+// stand outside the page tree. After a deletion, links lead to the pages that people see.
+TEST(Removal, LeavesNoSecondCopiesOfPages) {
+    PdfBuilder pdf = PdfBuilder::withPages(3);
+    pdf.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/Names<</Dests<</Names[(name of second-page)[20 0 R/Fit]"
+        "(third-name)[21 0 R/Fit]]>>/Templates<</Names[(t)24 0 R]>>>>>>";
+    pdf.objects[3].insert(2, "/Annots[10 0 R 11 0 R 12 0 R 13 0 R]");
+    pdf.objects[6] = streamObject("", "%second-page");
+    pdf.objects[8] = streamObject("", "%third-page");
+    pdf.objects[10] = "<</Subtype/Link/Rect[0 0 9 9]/P 22 0 R/Dest[20 0 R/Fit]>>";
+    pdf.objects[11] = "<</Subtype/Link/Rect[0 0 9 9]/P 22 0 R/A<</S/GoTo/D[21 0 R/Fit]>>>>";
+    pdf.objects[12] = "<</Subtype/Link/Rect[0 0 9 9]/P 22 0 R/Dest[23 0 R/Fit]>>";
+    pdf.objects[13] = "<</Subtype/Text/Rect[0 0 9 9]/P 22 0 R/Contents(the-note)>>";
+    const std::string page = "<</Type/Page/MediaBox[0 0 200 100]/Resources<<>>/Contents ";
+    pdf.objects[14] = streamObject("", "%second-page");
+    pdf.objects[15] = pdf.objects[13];
+    pdf.objects[16] = streamObject("", "%page-of-a-stranger");
+    pdf.objects[17] = streamObject("", "%the-template");
+    pdf.objects[20] = page + "14 0 R>>";
+    pdf.objects[21] = page + "8 0 R>>";
+    pdf.objects[22] = page + "4 0 R/Annots[10 0 R 11 0 R 12 0 R 15 0 R]>>";
+    pdf.objects[23] = page + "16 0 R>>";
+    pdf.objects[24] = page + "17 0 R>>";
+    const std::string file = pdf.build();
+
+    const struct {
+        void (*edit)(QmEditItem& edits);
+        std::vector<const char*> gone, kept;
+        std::vector<int> links;  // the pages to which the links on page 1 lead; 0 for none
+    } cases[] = {
+        {[](QmEditItem& edits) { edits.deletePage(2); },
+         {"second-page", "page-of-a-stranger"},
+         {"third-page", "third-name", "the-note", "the-template"},
+         {0, 2, 0}},
+        {[](QmEditItem& edits) { edits.deletePage(3); },
+         {"third-page", "third-name", "page-of-a-stranger"},
+         {"name of second-page", "the-note", "the-template"},
+         {2, 0, 0}},
+        {[](QmEditItem& edits) {
+             edits.rotatePage(2, PAGE_ROTATE_QUARTER, VALUE_RELATIVE);
+             edits.deleteAllAnnots(1);
+         },
+         {"the-note", "page-of-a-stranger"},
+         {"third-page", "name of second-page", "the-template"},
+         {}},
+        {[](QmEditItem& edits) { edits.rotatePage(2, PAGE_ROTATE_QUARTER, VALUE_RELATIVE); },
+         {},
+         {"page-of-a-stranger", "the-template"},
+         {0, 0, 0}},
+    };
+    for (const bool isOptimized : {false, true}) {
+        QmFileInfo settings;
+        settings.setDocInfo(false);
+        settings.setWebOptimize(isOptimized);
+        for (const auto& c : cases) {
+            SCOPED_TRACE(std::to_string(&c - cases) + (isOptimized ? ", web" : ""));
+            QmEditItem edits;
+            c.edit(edits);
+            const std::string result = edited(file, edits, settings);
+            expectClean(result);
+            const std::string found = unpacked(result, "");
+            for (const char* const word : c.gone) {
+                EXPECT_THAT(found, Not(HasSubstr(word)));
+            }
+            for (const char* const word : c.kept) {
+                EXPECT_THAT(found, HasSubstr(word));
+            }
+            OpenToolkit open(result);
+            std::vector<int> links;
+            QmAnnotInfo info;
+            for (bool isFound = open.toolkit.enumAnnot(1, info); isFound;
+                 isFound = open.toolkit.nextAnnot(info)) {
+                if (info.getAnnotType() == ANNOT_TYPE_LINK) {
+                    links.push_back(info.getLinkPage());
+                }
+            }
+            EXPECT_EQ(links, c.links);
+        }
+    }
+}
