@@ -7,20 +7,22 @@ using namespace quillmark::jni;
 
 namespace {
 
-// Calls `work` with the native object and the streams, and returns the text or number that `work` returns.
+// Calls `work` with a copy of the native object and with the streams, and returns the text or number that
+// `work` returns. Only an operation that returns a number changes the native object.
 // When the output fails, WYN_ERROR_OUTPUT_DATA takes the place of a number, and an error reply with the
 // message of this code takes the place of a text. A number below 0 is an error already, and stays.
 template <typename Work>
 auto withStreams(JNIEnv* env, jobject object, jobject input, jobject output, Work work) {
     return guarded(env, [&] {
-        const auto client = nativeOf<WynClientXmlLxNN>(env, object);
+        WynClientXmlLxNN client = *nativeOf<WynClientXmlLxNN>(env, object);
         LxJavaStreamIO streams(env, input, output);
-        if constexpr (std::is_same_v<decltype(work(*client, &streams)), WynWString>) {
-            const WynWString text = work(*client, &streams);
+        if constexpr (std::is_same_v<decltype(work(client, &streams)), WynWString>) {
+            const WynWString text = work(client, &streams);
             return newJavaString(
-                env, (streams.finish() ? text : client->createErrorResponse(WYN_ERROR_OUTPUT_DATA)).c_str());
+                env, (streams.finish() ? text : client.createErrorResponse(WYN_ERROR_OUTPUT_DATA)).c_str());
         } else {
-            const jint result = work(*client, &streams);
+            const jint result = work(client, &streams);
+            keep(env, object, client);
             return result >= 0 && !streams.finish() ? static_cast<jint>(WYN_ERROR_OUTPUT_DATA) : result;
         }
     });

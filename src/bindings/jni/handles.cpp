@@ -1,7 +1,5 @@
 #include "bindings/jni/handles.h"
 
-#include <mutex>
-
 #include "bindings/jni/exceptions.h"
 
 namespace quillmark::jni {
@@ -22,9 +20,9 @@ jfieldID handleFieldId(JNIEnv* env, jobject object) {
 
 using Owner = std::unique_ptr<std::shared_ptr<void>>;
 
-// Held while a thread uses the field m_obj. Otherwise one thread could delete the shared pointer while
-// another thread copies it.
-std::mutex fieldMutex;
+// Held while a thread uses the field m_obj, or changes a native object. Otherwise one thread could delete the
+// shared pointer while another thread copies it.
+std::mutex nativeMutex;
 
 }  // namespace
 
@@ -33,27 +31,36 @@ std::shared_ptr<void> exchangeNative(JNIEnv* env, jobject object, std::shared_pt
     Owner next = native ? std::make_unique<std::shared_ptr<void>>(std::move(native)) : nullptr;
     Owner previous;
     {
-        const std::lock_guard lock(fieldMutex);
+        const std::lock_guard lock(nativeMutex);
         previous.reset(reinterpret_cast<std::shared_ptr<void>*>(env->GetLongField(object, field)));
         env->SetLongField(object, field, reinterpret_cast<jlong>(next.release()));
     }
     return previous ? std::move(*previous) : nullptr;
 }
 
+NativeLock::NativeLock(JNIEnv* env, jobject object) {
+    const jfieldID field = handleFieldId(env, object);
+    lock_ = std::unique_lock(nativeMutex);
+    native_ = reinterpret_cast<std::shared_ptr<void>*>(env->GetLongField(object, field));
+}
+
 std::shared_ptr<void> getNativeObject(JNIEnv* env, jobject object) {
     std::shared_ptr<void> native;
     if (object) {
-        const jfieldID field = handleFieldId(env, object);
-        const std::lock_guard lock(fieldMutex);
-        if (const jlong address = env->GetLongField(object, field)) {
-            native = *reinterpret_cast<const std::shared_ptr<void>*>(address);
+        const NativeLock lock(env, object);
+        if (lock.get()) {
+            native = *lock.get();
         }
     }
     if (!native) {
-        throwModuleException(env, noNativeObject);
-        throw PendingException();
+        throwClosed(env);
     }
     return native;
+}
+
+void throwClosed(JNIEnv* env) {
+    throwModuleException(env, noNativeObject);
+    throw PendingException();
 }
 
 jobject newJavaObject(JNIEnv* env, const char* classPath) {

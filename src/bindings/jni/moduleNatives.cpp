@@ -8,6 +8,40 @@ using namespace quillmark::jni;
 
 namespace {
 
+// A copy of the module that verifies with the same directory servers.
+std::shared_ptr<WynModuleLxNN> copyOf(const WynModuleLxNN& module) {
+    auto copy = std::make_shared<WynModuleLxNN>(module);
+    WynModuleImpl* const target = WynModuleImpl::getWynModuleImplPtr(*copy);
+    const WynModuleImpl* const source = WynModuleImpl::getWynModuleImplPtr(module);
+    if (target && source) {
+        target->useDirectoryServersOf(*source);
+    }
+    return copy;
+}
+
+// Calls `work` with a module that no other thread uses, and keeps the texts for the result.
+template <typename Work>
+auto operate(JNIEnv* env, jobject object, Work work) {
+    const auto module = copyOf(*nativeOf<SharedModule>(env, object)->settings);
+    auto result = work(*module);
+    SharedModule ended(module);
+    changeIfOpen<SharedModule>(env, object, [&](SharedModule& shared) {
+        ended.settings = shared.settings;  // another thread may have loaded them meanwhile
+        shared = ended;
+    });
+    return result;
+}
+
+// Calls `load` with a module, whose settings all later operations use.
+template <typename Load>
+void loadSettings(JNIEnv* env, jobject object, Load load) {
+    guarded(env, [&] {
+        const auto module = copyOf(*nativeOf<SharedModule>(env, object)->settings);
+        load(*module);
+        keep(env, object, SharedModule(module));
+    });
+}
+
 // The arguments that most operations on a document have in common.
 struct Document {
     const WynModuleLxNN& module;
@@ -21,16 +55,17 @@ template <typename Work>
 auto onDocument(JNIEnv* env, jobject object, jobject input, jobject output, jstring password, jobject key,
                 Work work) {
     return guarded(env, [&] {
-        const auto module = nativeOf<WynModuleLxNN>(env, object);
-        const auto certificate = optionalNative<WynCertInfo>(env, key);
-        const Password narrow(env, password);
-        LxJavaStreamIO streams(env, input, output);
-        auto result = work(Document{*module, &streams, narrow.get(), certificate.get()});
-        if constexpr (std::is_same_v<decltype(result), jint>) {
-            return result >= WYN_SUCCESS && !streams.finish() ? module->outputFailed() : result;
-        } else {
-            return result;
-        }
+        return operate(env, object, [&](const WynModuleLxNN& module) {
+            const auto certificate = optionalNative<WynCertInfo>(env, key);
+            const Password narrow(env, password);
+            LxJavaStreamIO streams(env, input, output);
+            auto result = work(Document{module, &streams, narrow.get(), certificate.get()});
+            if constexpr (std::is_same_v<decltype(result), jint>) {
+                return result >= WYN_SUCCESS && !streams.finish() ? module.outputFailed() : result;
+            } else {
+                return result;
+            }
+        });
     });
 }
 
@@ -81,8 +116,11 @@ template <typename Operation>
 jint alternativeNames(JNIEnv* env, jobject object, jobject input, jobject names, jstring password,
                       jobject key, Operation operation, jint version) {
     return onDocument(env, object, input, nullptr, password, key, [&](const Document& document) -> jint {
-        return (document.module.*operation)(document.streams, version, *nativeOf<WynCertAltNames>(env, names),
-                                            document.password, document.key);
+        WynCertAltNames found = *nativeOf<WynCertAltNames>(env, names);
+        const jint result =
+            (document.module.*operation)(document.streams, version, found, document.password, document.key);
+        keep(env, names, found);
+        return result;
     });
 }
 
@@ -91,9 +129,11 @@ jint alternativeNames(JNIEnv* env, jobject object, jobject input, jobject names,
 template <typename Value>
 jobject setting(JNIEnv* env, jobject object, WynErrCode (WynModule::*operation)(Value&) const) {
     return guarded(env, [&] {
-        Value value;
-        (nativeOf<WynModuleLxNN>(env, object).get()->*operation)(value);
-        return wrap(env, value);
+        return operate(env, object, [&](const WynModuleLxNN& module) {
+            Value value;
+            (module.*operation)(value);
+            return wrap(env, value);
+        });
     });
 }
 
@@ -101,9 +141,11 @@ template <typename Value>
 jobject setting(JNIEnv* env, jobject object, jstring name,
                 WynErrCode (WynModule::*operation)(const WynWString&, Value&) const) {
     return guarded(env, [&] {
-        Value value;
-        (nativeOf<WynModuleLxNN>(env, object).get()->*operation)(textOf(env, name), value);
-        return wrap(env, value);
+        return operate(env, object, [&](const WynModuleLxNN& module) {
+            Value value;
+            (module.*operation)(textOf(env, name), value);
+            return wrap(env, value);
+        });
     });
 }
 
@@ -113,7 +155,7 @@ jint JNICALL JNI_OnLoad(JavaVM*, void*) {
     return JNI_VERSION_1_8;
 }
 
-QUILLMARK_STRICT_LIFETIME(WynModule, WynModuleLxNN)
+QUILLMARK_STRICT_LIFETIME(WynModule, SharedModule)
 QUILLMARK_TEXT_GETTER(WynModule, SignSelectName)
 QUILLMARK_TEXT_GETTER(WynModule, CertSelectName)
 QUILLMARK_TEXT_GETTER(WynModule, OutputSelectName)
@@ -123,11 +165,11 @@ QUILLMARK_TEXT_GETTER(WynModule, ErrorReason)
 QUILLMARK_TEXT_GETTER(WynModule, Warning)
 
 void QUILLMARK_NATIVE(WynModule, load)(JNIEnv* env, jobject object) {
-    guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object)->load(); });
+    loadSettings(env, object, [](WynModuleLxNN& module) { module.load(); });
 }
 
 void QUILLMARK_NATIVE(WynModule, loadSetting)(JNIEnv* env, jobject object, jstring path) {
-    guarded(env, [&] { nativeOf<WynModuleLxNN>(env, object)->loadSetting(textOf(env, path)); });
+    loadSettings(env, object, [&](WynModuleLxNN& module) { module.loadSetting(textOf(env, path)); });
 }
 
 jobject QUILLMARK_NATIVE(WynModule, getSignNames)(JNIEnv* env, jobject object) {
@@ -156,7 +198,8 @@ jobject QUILLMARK_NATIVE(WynModule, getOutputInfo)(JNIEnv* env, jobject object, 
 
 jint QUILLMARK_NATIVE(WynModule, getDefaultCertFlag)(JNIEnv* env, jobject object, jboolean verify) {
     return guarded(env, [&] {
-        return static_cast<jint>(nativeOf<WynModuleLxNN>(env, object)->getDefaultCertFlag(verify != 0));
+        return static_cast<jint>(
+            nativeOf<SharedModule>(env, object)->settings->getDefaultCertFlag(verify != 0));
     });
 }
 
@@ -330,8 +373,12 @@ jint QUILLMARK_NATIVE(WynModule, getCertImageNames)(JNIEnv* env, jobject object,
                                                     jobject names, jobject altNames) {
     return onDocument(
         env, object, certificate, nullptr, nullptr, nullptr, [&](const Document& document) -> jint {
-            return document.module.getCertImageNames(document.streams, *nativeOf<WynCertNames>(env, names),
-                                                     *nativeOf<WynCertAltNames>(env, altNames));
+            WynCertNames found = *nativeOf<WynCertNames>(env, names);
+            WynCertAltNames alternative = *nativeOf<WynCertAltNames>(env, altNames);
+            const jint result = document.module.getCertImageNames(document.streams, found, alternative);
+            keep(env, names, found);
+            keep(env, altNames, alternative);
+            return result;
         });
 }
 

@@ -33,12 +33,15 @@
 
 // A property that is an object itself. The getter returns a copy of the object, and the setter stores a copy
 // of its argument.
-#define QUILLMARK_VALUE(Class, Name, member, Value)                                                 \
-    jobject QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {                      \
-        return guarded(env, [&] { return wrap(env, nativeOf<Class>(env, object)->member); });       \
-    }                                                                                               \
-    void QUILLMARK_NATIVE(Class, set##Name)(JNIEnv * env, jobject object, jobject value) {          \
-        guarded(env, [&] { nativeOf<Class>(env, object)->member = *nativeOf<Value>(env, value); }); \
+#define QUILLMARK_VALUE(Class, Name, member, Value)                                           \
+    jobject QUILLMARK_NATIVE(Class, get##Name)(JNIEnv * env, jobject object) {                \
+        return guarded(env, [&] { return wrap(env, nativeOf<Class>(env, object)->member); }); \
+    }                                                                                         \
+    void QUILLMARK_NATIVE(Class, set##Name)(JNIEnv * env, jobject object, jobject value) {    \
+        guarded(env, [&] {                                                                    \
+            const auto source = nativeOf<Value>(env, value);                                  \
+            change<Class>(env, object, [&](Class& native) { native.member = *source; });      \
+        });                                                                                   \
     }
 
 // Makes the native object of a Java object. When there is no memory for it, the Java object has no native

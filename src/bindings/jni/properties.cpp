@@ -27,7 +27,7 @@ template <typename Native, WynWString Native::*member>
 constexpr TextAccess text = {
     [](JNIEnv* env, jobject object) { return nativeOf<Native>(env, object).get()->*member; },
     [](JNIEnv* env, jobject object, const WynWString& value) {
-        nativeOf<Native>(env, object).get()->*member = value;
+        change<Native>(env, object, [&](Native& native) { native.*member = value; });
     }};
 
 template <typename Native, WynWString (Native::*getter)() const>
@@ -37,18 +37,31 @@ WynWString get(JNIEnv* env, jobject object) {
 
 template <typename Native, void (Native::*setter)(const WynWString&)>
 void set(JNIEnv* env, jobject object, const WynWString& value) {
-    (nativeOf<Native>(env, object).get()->*setter)(value);
+    change<Native>(env, object, [&](Native& native) { (native.*setter)(value); });
+}
+
+template <WynWString (WynModule::*getter)() const>
+WynWString get(JNIEnv* env, jobject object) {
+    const auto shared = nativeOf<SharedModule>(env, object);
+    const WynModule& module = *shared->settings;
+    return (module.*getter)();
 }
 
 template <typename Native, auto member>
-constexpr IntAccess number = {
-    [](JNIEnv* env, jobject object) {
-        return static_cast<jint>(nativeOf<Native>(env, object).get()->*member);
-    },
-    [](JNIEnv* env, jobject object, jint value) { nativeOf<Native>(env, object).get()->*member = value; }};
+jint getNumber(JNIEnv* env, jobject object) {
+    return static_cast<jint>(nativeOf<Native>(env, object).get()->*member);
+}
+
+template <typename Native, auto member>
+void setNumber(JNIEnv* env, jobject object, jint value) {
+    change<Native>(env, object, [&](Native& native) { native.*member = value; });
+}
+
+template <typename Native, auto member>
+constexpr IntAccess number = {getNumber<Native, member>, setNumber<Native, member>};
 
 template <typename Native, int Native::*member>
-constexpr IntAccess counted = {number<Native, member>.get, nullptr};
+constexpr IntAccess counted = {getNumber<Native, member>, nullptr};
 
 // The texts in the order of TextProperty.
 constexpr TextAccess texts[] = {
@@ -57,13 +70,13 @@ constexpr TextAccess texts[] = {
     text<WynCertDefine, &WynCertDefine::pkcs12Passwd>,
     text<WynCertInfo, &WynCertInfo::name>,
     text<WynCertInfo, &WynCertInfo::filePath>,
-    {get<WynModule, &WynModule::getSignSelectName>, nullptr},
-    {get<WynModule, &WynModule::getCertSelectName>, nullptr},
-    {get<WynModule, &WynModule::getOutputSelectName>, nullptr},
-    {get<WynModule, &WynModule::getVersion>, nullptr},
-    {get<WynModule, &WynModule::getErrorMessage>, nullptr},
-    {get<WynModuleLxNN, &WynModuleLxNN::getErrorReason>, nullptr},
-    {get<WynModuleLxNN, &WynModuleLxNN::getWarning>, nullptr},
+    {get<&WynModule::getSignSelectName>, nullptr},
+    {get<&WynModule::getCertSelectName>, nullptr},
+    {get<&WynModule::getOutputSelectName>, nullptr},
+    {get<&WynModule::getVersion>, nullptr},
+    {text<SharedModule, &SharedModule::errorMessage>.get, nullptr},
+    {text<SharedModule, &SharedModule::errorReason>.get, nullptr},
+    {text<SharedModule, &SharedModule::warning>.get, nullptr},
     text<WynOutputInfo, &WynOutputInfo::name>,
     {get<WynOutputInfo, &WynOutputInfo::getUserPasswd>, set<WynOutputInfo, &WynOutputInfo::setUserPasswd>},
     {get<WynOutputInfo, &WynOutputInfo::getOwnerPasswd>, set<WynOutputInfo, &WynOutputInfo::setOwnerPasswd>},

@@ -89,12 +89,13 @@ QUILLMARK_TEXT_GETTER(WynCertNames, Option)
 
 QUILLMARK_LIFETIME(WynCertAltNames, WynCertAltNames)
 
-#define QUILLMARK_COORDINATE(Name, member)                                                   \
-    jfloat QUILLMARK_NATIVE(WynRectF, get##Name)(JNIEnv * env, jobject object) {             \
-        return guarded(env, [&] { return nativeOf<Rectangle>(env, object)->member; });       \
-    }                                                                                        \
-    void QUILLMARK_NATIVE(WynRectF, set##Name)(JNIEnv * env, jobject object, jfloat value) { \
-        guarded(env, [&] { nativeOf<Rectangle>(env, object)->member = value; });             \
+#define QUILLMARK_COORDINATE(Name, member)                                                                   \
+    jfloat QUILLMARK_NATIVE(WynRectF, get##Name)(JNIEnv * env, jobject object) {                             \
+        return guarded(env, [&] { return nativeOf<Rectangle>(env, object)->member; });                       \
+    }                                                                                                        \
+    void QUILLMARK_NATIVE(WynRectF, set##Name)(JNIEnv * env, jobject object, jfloat value) {                 \
+        guarded(env,                                                                                         \
+                [&] { change<Rectangle>(env, object, [&](Rectangle& native) { native.member = value; }); }); \
     }
 
 QUILLMARK_LIFETIME(WynRectF, Rectangle)
@@ -105,9 +106,15 @@ QUILLMARK_COORDINATE(By, by)
 
 jint QUILLMARK_NATIVE(WynCertDefine, setX509Data)(JNIEnv* env, jobject object, jobject certificate) {
     return guarded(env, [&]() -> jint {
-        const auto define = nativeOf<WynCertDefine>(env, object);
+        getNativeObject(env, object);
         LxJavaStreamIO input(env, certificate, nullptr);
-        return static_cast<WynCertDefineLxNN&>(*define).setX509Data(&input);
+        WynCertDefineLxNN define;
+        const WynErrCode result = define.setX509Data(&input);
+        if (result == WYN_SUCCESS) {
+            changeIfOpen<WynCertDefine>(env, object,
+                                        [&](WynCertDefine& native) { native.x509Data = define.x509Data; });
+        }
+        return result;
     });
 }
 
@@ -116,7 +123,10 @@ jboolean QUILLMARK_NATIVE(WynEncryptionCert, getUapUse)(JNIEnv* env, jobject obj
 }
 
 void QUILLMARK_NATIVE(WynEncryptionCert, setUapUse)(JNIEnv* env, jobject object, jboolean value) {
-    guarded(env, [&] { nativeOf<WynEncryptionCert>(env, object)->uapUse = value == JNI_TRUE; });
+    guarded(env, [&] {
+        change<WynEncryptionCert>(env, object,
+                                  [&](WynEncryptionCert& native) { native.uapUse = value == JNI_TRUE; });
+    });
 }
 
 jobject QUILLMARK_NATIVE(WynSigField, getRectangle)(JNIEnv* env, jobject object) {
@@ -128,12 +138,13 @@ jobject QUILLMARK_NATIVE(WynSigField, getRectangle)(JNIEnv* env, jobject object)
 
 void QUILLMARK_NATIVE(WynSigField, setRectangle)(JNIEnv* env, jobject object, jobject rectangle) {
     guarded(env, [&] {
-        const auto field = nativeOf<WynSigField>(env, object);
         const auto source = nativeOf<Rectangle>(env, rectangle);
-        field->ax = source->ax;
-        field->ay = source->ay;
-        field->bx = source->bx;
-        field->by = source->by;
+        change<WynSigField>(env, object, [&](WynSigField& field) {
+            field.ax = source->ax;
+            field.ay = source->ay;
+            field.bx = source->bx;
+            field.by = source->by;
+        });
     });
 }
 
@@ -170,14 +181,13 @@ jobject QUILLMARK_NATIVE(WynOutputInfo, getCerts)(JNIEnv* env, jobject object, j
 
 void QUILLMARK_NATIVE(WynOutputInfo, allocCerts)(JNIEnv* env, jobject object, jint count) {
     guarded(env, [&] {
-        const auto info = nativeOf<WynOutputInfo>(env, object);
         if (count > mostRecipients) {
             throw std::length_error("so many recipients fit into no document");
         }
-        info->allocCerts(std::max(count, 0));
+        change<WynOutputInfo>(env, object, [&](WynOutputInfo& info) { info.allocCerts(std::max(count, 0)); });
     });
 }
 
 void QUILLMARK_NATIVE(WynOutputInfo, freeCerts)(JNIEnv* env, jobject object) {
-    guarded(env, [&] { nativeOf<WynOutputInfo>(env, object)->freeCerts(); });
+    guarded(env, [&] { change<WynOutputInfo>(env, object, [](WynOutputInfo& info) { info.freeCerts(); }); });
 }

@@ -37,6 +37,9 @@ public:
     WynModuleImpl& operator=(const WynModuleImpl& other);
     ~WynModuleImpl();
 
+    // After this call the object verifies with the directory servers with which `other` verifies.
+    void useDirectoryServersOf(const WynModuleImpl& other) { dirServerList_ = other.dirServerList_; }
+
     static WynModuleImpl* getWynModuleImplPtr(const WynModule& module);
 
     std::u16string getVersion() const { return version_; }

@@ -7,7 +7,7 @@ import quillmark.wynmodule.*;
 
 /** Sets and reads every property of every class, and calls every native method with nonsense. Argument: FOLDER */
 class Values {
-    private static final Class<?>[] classes = {WynSignInfo.class, WynCertInfo.class, WynOutputInfo.class,
+    static final Class<?>[] classes = {WynSignInfo.class, WynCertInfo.class, WynOutputInfo.class,
         WynCertDefine.class, WynEncryptionCert.class, WynSigField.class, WynRectF.class, WynNamesSet.class,
         WynCertNames.class, WynCertAltNames.class, WynModule.class, WynClientXml.class};
 

@@ -64,6 +64,10 @@ TEST_F(Java, ObjectsClosedInUseLiveUntilTheCallEnds) {
     expectSuccess({"ObjectsInUse"});
 }
 
+TEST_F(Java, ThreadsShareObjects) {
+    expectSuccess({"SharedObjects"});
+}
+
 TEST_F(Java, SignsInManyThreads) {
     expectSuccess({"Load"});
 }

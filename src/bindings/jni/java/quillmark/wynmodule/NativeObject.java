@@ -27,8 +27,12 @@ abstract class NativeObject implements AutoCloseable {
     /** Does the same as {@code terminateSub()}; a second call does nothing. */
     @Override
     public void close() {
-        if (m_obj != 0) {
-            terminateSub();
+        try {
+            if (m_obj != 0) {
+                terminateSub();
+            }
+        } catch (WynModuleException exception) {
+            // Another thread has closed the object meanwhile.
         }
     }
 

@@ -18,7 +18,8 @@ import java.io.OutputStream;
  * 4: the root must be trusted; 8: judge at the time of signing; 16: no LDAP; 65536: use the stored flags instead (see
  * {@link #getDefaultCertFlag}).
  *
- * Don't use one module in several threads at the same time.
+ * Several threads may use one module at the same time. {@link #getErrorMessage}, {@link #getErrorReason} and
+ * {@link #getWarning} then tell about the operation that ended last, which may be another thread's.
  */
 public class WynModule extends NativeObject {
     @Override
