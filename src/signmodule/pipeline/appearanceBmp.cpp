@@ -8,6 +8,7 @@
 #include <array>
 #include <cstdint>
 #include <istream>
+#include <numeric>
 #include <optional>
 #include <ostream>
 #include <span>
@@ -99,6 +100,11 @@ constexpr std::uint8_t classOf(const std::uint8_t* dot) {
 }
 enum DotClass : std::size_t { BLACK = 0, WHITE = 7 };
 
+// `firstInk` is BLACK, or the class behind it when black doesn't count as ink.
+constexpr bool isInk(std::uint8_t dotClass, std::uint8_t firstInk) {
+    return dotClass >= firstInk && dotClass != WHITE;
+}
+
 // Whether some colour is more frequent than black, compared in whole percent. If so, black doesn't count as
 // ink.
 bool hasColoredInk(const std::array<std::uint64_t, 8>& counts) {
@@ -119,6 +125,7 @@ bool hasColoredInk(const std::array<std::uint64_t, 8>& counts) {
 
 struct Box {
     std::size_t left, top, width, height;
+    std::uint8_t firstInk;  // as for isInk()
 };
 
 std::optional<Box> findInk(const Scan& scan) {
@@ -139,7 +146,7 @@ std::optional<Box> findInk(const Scan& scan) {
     }
     const std::uint8_t firstInk = hasColoredInk(counts) ? BLACK + 1 : BLACK;
     for (std::uint8_t& dot : dots) {
-        dot = dot >= firstInk && dot != WHITE;
+        dot = isInk(dot, firstInk);
     }
     const auto rowOf = [&](std::size_t y) { return std::span(dots).subspan(y * scan.width, scan.width); };
     std::ranges::fill(rowOf(0), std::uint8_t{0});
@@ -163,7 +170,8 @@ std::optional<Box> findInk(const Scan& scan) {
             }
         }
     }
-    return right == 0 ? std::nullopt : std::optional(Box{left, top, right - left + 1, bottom - top + 1});
+    return right == 0 ? std::nullopt
+                      : std::optional(Box{left, top, right - left + 1, bottom - top + 1, firstInk});
 }
 
 // --- contrast
@@ -172,10 +180,38 @@ std::uint8_t greyOf(const std::uint8_t* dot) {
     return static_cast<std::uint8_t>((dot[0] + dot[1] + dot[2]) / 3);
 }
 
+using Histogram = std::array<std::uint64_t, 256>;
+
+// Returns the grey level of the darkest ink, without specks of dust. `darkest` is the level of the darkest
+// dot of all; it is also the result when the paper has such a strong colour that its dots count as ink.
+int darkestInk(const Scan& scan, std::uint8_t firstInk, int darkest) {
+    Histogram histogram{};
+    for (std::size_t y = 0; y < scan.height; ++y) {
+        const std::uint8_t* const row = scan.row(y);
+        for (std::size_t x = 0; x < scan.width; ++x) {
+            if (isInk(classOf(row + 3 * x), firstInk)) {
+                ++histogram[greyOf(row + 3 * x)];
+            }
+        }
+    }
+    const std::uint64_t ink = std::accumulate(histogram.begin(), histogram.end(), std::uint64_t{0});
+    if (ink > std::uint64_t{scan.width} * scan.height / 2) {
+        return darkest;
+    }
+    // The edge of a dark speck has dots that look like light ink.
+    std::uint64_t specks = ink / 100;
+    int level = darkest;
+    while (level < background && histogram[static_cast<std::size_t>(level)] <= specks) {
+        specks -= histogram[static_cast<std::size_t>(level)];
+        ++level;
+    }
+    return level;
+}
+
 // Returns the new value of each grey level. The darkest dots become black, and the lightest dots become
 // white.
-Levels stretchedLevels(const Scan& scan) {
-    std::array<std::uint64_t, 256> histogram{};
+Levels stretchedLevels(const Scan& scan, std::uint8_t firstInk) {
+    Histogram histogram{};
     for (std::size_t y = 0; y < scan.height; ++y) {
         const std::uint8_t* const row = scan.row(y);
         for (std::size_t x = 0; x < scan.width; ++x) {
@@ -202,7 +238,7 @@ Levels stretchedLevels(const Scan& scan) {
     // may be a level of the paper. Slightly darker places in the paper would then become dots of ink.
     constexpr int light = 128;
     if (low >= std::min(high, light)) {
-        low = smallest;
+        low = darkestInk(scan, firstInk, smallest);
     }
     const int middle = (low + high) / 2;
     Levels levels;
@@ -228,7 +264,8 @@ std::vector<std::size_t> nearest(std::size_t source, std::size_t target) {
 
 class Ink {
 public:
-    Ink(const Scan& scan, const Box& box) : scan_(scan), box_(box), levels_(stretchedLevels(scan)) {
+    Ink(const Scan& scan, const Box& box)
+        : scan_(scan), box_(box), levels_(stretchedLevels(scan, box.firstInk)) {
         const double ratio = std::max(static_cast<double>(box.width) / static_cast<double>(scan.width),
                                       static_cast<double>(box.height) / static_cast<double>(scan.height));
         const auto enlarged = [ratio](std::size_t side) {

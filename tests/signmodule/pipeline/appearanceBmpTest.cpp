@@ -187,6 +187,28 @@ TEST(AppearanceBmp, KeepsThePaperClean) {
     EXPECT_EQ(converted(scan.file()), expected + solid(33, 4));
 }
 
+// A seal is as solid as without the dark speck of dust in the corner of the scan.
+TEST(AppearanceBmp, IgnoresDust) {
+    const struct {
+        const char* what;
+        Dot ink, paper;
+        int size;  // of the seal
+    } cases[] = {{"a small red seal", 0xD73232, white, 10},
+                 {"orange ink", 0xFAA03C, white, 40},
+                 {"light blue ink on grey paper", 0x64B4FA, 0xC8C8C8, 40}};
+    for (const auto& [what, ink, paper, size] : cases) {
+        const auto scan = [&](Dot speck) {
+            return Bmp{100, 100, [&, speck](int x, int y) {
+                           const bool isSeal = x >= 50 && x < 50 + size && y >= 50 && y < 50 + size;
+                           return isSeal ? ink : x > 2 && x < 6 && y > 2 && y < 6 ? speck : paper;
+                       }};
+        };
+        const std::string clean = converted(scan(paper).file());
+        EXPECT_TRUE(clean.ends_with(solid(100, 100))) << what;
+        EXPECT_EQ(converted(scan(0x141414).file()), clean) << what;
+    }
+}
+
 TEST(AppearanceBmp, RefusesWhatItCannotUse) {
     const Bmp good = ink(0, 3, 2, 6, 5);
     const auto changed = [&good](auto change) {
