@@ -41,24 +41,33 @@ UnicodeString withArabicForms(const UnicodeString& text) {
     return U_SUCCESS(error) ? result : text;
 }
 
-}  // namespace
+constexpr char16_t nonJoiner = u'\u200C', joiner = u'\u200D';
 
-UnicodeString printable(const UnicodeString& source) {
+// Returns the text as printable() gives it, perhaps with the joiners, which are invisible, too.
+UnicodeString visible(const UnicodeString& source, bool keepsJoiners) {
     UnicodeString result;
     for (int i = 0; i < source.length(); i = source.moveIndex32(i, 1)) {
         const UChar32 character = source.char32At(i);
         const int type = u_charType(character);
         if (type == U_CONTROL_CHAR || type == U_LINE_SEPARATOR || type == U_PARAGRAPH_SEPARATOR) {
             result.append(u' ');
-        } else if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT)) {
+        } else if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) ||
+                   (keepsJoiners && (character == nonJoiner || character == joiner))) {
             result.append(character);
         }
     }
     return result;
 }
 
+}  // namespace
+
+UnicodeString printable(const UnicodeString& source) {
+    return visible(source, false);
+}
+
 UnicodeString shownText(std::u16string_view text) {
-    return withArabicForms(joined(printable({text.data(), static_cast<int>(text.size())})));
+    // Joiners go last: they decide which forms the letters beside them have.
+    return printable(withArabicForms(joined(visible({text.data(), static_cast<int>(text.size())}, true))));
 }
 
 UnicodeString inOrderOfPage(const UnicodeString& line, UBiDiLevel direction) {

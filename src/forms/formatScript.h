@@ -17,6 +17,10 @@ std::u16string withoutComments(std::u16string_view script);
 // no JavaScript, so all viewers show the value as it is.
 bool isRunnable(std::u16string_view script);
 
+// Whether the currency in such a script of LibreOffice is that of a country with decimal points: "\ua3" is £,
+// and "\ua5" is ¥. Many countries with a "$" write decimal commas.
+bool hasPoundsOrYen(std::u16string_view script);
+
 // The arguments of a script that is one call of the function: "AF...(1, "EUR", true);" gives 1, EUR and true.
 // The result is empty for all other scripts, when an argument is a variable, and when an argument has an
 // escape that isn't understood.

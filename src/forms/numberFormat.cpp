@@ -1,6 +1,7 @@
 #include "forms/numberFormat.h"
 
 #include <unicode/uchar.h>
+#include <unicode/ucurr.h>
 
 #include <algorithm>
 #include <optional>
@@ -123,8 +124,8 @@ std::optional<NumberFormat> readFormat(std::u16string_view script) {
     if (script.size() > longest) {
         return std::nullopt;
     }
-    const std::vector<std::u16string> amount = argumentsOf(script, u"AFNumber_Format(");
-    const std::vector<std::u16string> percentage = argumentsOf(script, u"AFPercent_Format(");
+    const std::vector<std::u16string> amount = argumentsOf(script, u"AFNumber_Format");
+    const std::vector<std::u16string> percentage = argumentsOf(script, u"AFPercent_Format");
     const bool isAmount = amount.size() == 6;
     const std::vector<std::u16string>& arguments = isAmount ? amount : percentage;
     const auto decimals = arguments.size() < 2 ? std::nullopt : smallNumber(arguments[0]);
@@ -219,6 +220,30 @@ bool SeenNumber::hasDigitsOf(const Number& other) const {
            (decimals == 0 || number[point] == u'.' || number[point] == u',');
 }
 
+// Whether the text is a currency: a symbol, a code such as "EUR", or another short name in a country where
+// people write decimal commas.
+bool isCurrency(std::u16string_view text) {
+    constexpr std::u16string_view others = u" Euro Euros euro euros Fr SFr Kr kr zł Kč Ft lei Rp TL ";
+    if (std::ranges::any_of(text, [](char16_t c) { return u_charType(c) == U_CURRENCY_SYMBOL; })) {
+        return true;
+    }
+    std::u16string name(text);
+    std::erase_if(name, [](char16_t c) { return !u_isalpha(c); });
+    UErrorCode error = U_ZERO_ERROR;
+    return (name.size() == 3 && std::ranges::all_of(name, u_isupper) &&
+            ucurr_isAvailable(name.c_str(), U_DATE_MIN, U_DATE_MAX, &error)) ||
+           (!name.empty() && others.find(u' ' + name + u' ') != others.npos);
+}
+
+// Whether the text has no other words than the number and perhaps its currency or unit.
+bool isAmount(const SeenNumber& seen) {
+    constexpr std::size_t longestUnit = 6;  // with a blank, as in " Std."
+    const std::u16string_view behind = seen.behind;
+    return (std::ranges::none_of(seen.before, u_isalpha) || isCurrency(seen.before)) &&
+           behind.find_first_of(allDigits) == behind.npos &&
+           (behind.size() <= longestUnit || isCurrency(behind.substr(0, behind.find(u' ', 1))));
+}
+
 }  // namespace
 
 std::u16string digitsOf(std::u16string_view text) {
@@ -233,15 +258,21 @@ bool writesDecimalComma(std::u16string_view script) {
 }
 
 bool mayHaveDecimalComma(std::u16string_view text) {
-    for (std::size_t at = text.find_first_of(u".,"); at != text.npos;
-         at = text.find_first_of(u".,", at + 1)) {
-        const std::size_t end = std::min(text.find_first_not_of(allDigits, at + 1), text.size());
-        const bool isThousands = end - at == 4;
-        if (at > 0 && isDigit(text[at - 1]) && end > at + 1 && (text[at] == u'.') == isThousands) {
-            return true;
-        }
+    const std::optional<SeenNumber> seen = findNumber(text);
+    if (!seen || !isAmount(*seen)) {
+        return false;
     }
-    return false;
+    const std::u16string_view number = seen->number;
+    const std::size_t comma = number.find(u','), point = number.find(u'.');
+    if (comma != number.npos) {
+        const std::u16string_view behind = number.substr(comma + 1);
+        return std::ranges::all_of(behind, isDigit) && (behind.size() != 3 || point != number.npos);
+    }
+    bool areThousands = point != number.npos && point > 0 && point <= 3 && number[0] != u'0';
+    for (std::size_t at = point; at < number.size() && areThousands; at += 4) {
+        areThousands = number[at] == u'.' && digitsOf(number.substr(at + 1, 3)).size() == 3;
+    }
+    return areThousands;
 }
 
 FormattedText formattedNumber(const std::u16string& value, std::u16string_view script, NumberStyle wanted) {

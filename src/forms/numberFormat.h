@@ -26,8 +26,8 @@ FormattedText formattedNumber(const std::u16string& value, std::u16string_view s
 // Whether the script writes a comma before the decimals.
 bool writesDecimalComma(std::u16string_view script);
 
-// Whether the text has a number in which the comma may stand before the decimals, and points between
-// thousands, such as "99,50 EUR" and "250.000".
+// Whether the text is an amount in which the comma may stand before the decimals, and points between
+// thousands, such as "99,50 EUR" and "250.000". Telephone numbers and lists such as "Ages 5,7" are none.
 bool mayHaveDecimalComma(std::u16string_view text);
 
 // Whether the text of a look shows the number as the script writes it. Viewers may differ in how they round a

@@ -342,7 +342,7 @@ bool ValueReader::mayHaveDecimalCommas() {
                 const auto* const value = objectAs<PDFString>(field.value());
                 const std::u16string script = field.script();
                 mayHaveDecimalCommas_ =
-                    !isRunnable(script) || writesDecimalComma(script) ||
+                    (!isRunnable(script) && !hasPoundsOrYen(script)) || writesDecimalComma(script) ||
                     (value && value->bytes().size() <= longest && mayHaveDecimalComma(readString(*value)));
             }
             return !*mayHaveDecimalCommas_;

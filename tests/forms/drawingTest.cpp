@@ -149,6 +149,13 @@ TEST(Drawing, WritesArabicWordsInOnePiece) {
     EXPECT_EQ(countOf(file, "/FontFile"), 1);  // "AB-12" and the blanks have no font of their own
 }
 
+// U+200C keeps letters apart that would be joined otherwise. The direction mark U+200F doesn't.
+TEST(Drawing, JoinsArabicLettersAsTheirTextAsks) {
+    const std::string file =
+        signedSeen(formWith("/FT/Tx/V<FEFF 062E062706460647 200C 06470627 0020 0633200F0644>").build());
+    EXPECT_THAT(shownBy(file).at(0), testing::HasSubstr("\uFEA7\uFE8E\uFEE7\uFEEA\uFEEB\uFE8E \uFEB3\uFEDE"));
+}
+
 // Numbers get the style and the currency that the field's script asks for, and keep the decimals that people
 // typed. When viewers may show something else, the form stays as it is, and they still draw the value
 // themselves.
@@ -227,7 +234,12 @@ TEST(Drawing, WritesNoThousandsCommaWherePeopleMayTakeItForADecimalOne) {
                  {"12500", amount, "/V(1.234,56 EUR)", "$125001.234,56 EUR"},
                  {"12", R"(AFNumber_Format\(3, 0, 0, 0, "", true\);)", "/V(99,50)", "1299,50"},
                  {"12500", amount, R"(/V(7)/AA<</F<</S/JavaScript/JS(write\("\\u7a"\))>>>>)", "$125007"},
+                 {"12500", amount, "/V(CHF 99,50)", "$12500CHF 99,50"},
                  {"12500", amount, "/V(1,234)", "$12,5001,234"},
+                 {"12500", amount, "/V(Ann, 217.555.0134)", "$12,500Ann, 217.555.0134"},
+                 {"12500", amount, "/V(Ages 5,7)", "$12,500Ages 5,7"},
+                 {"12500", amount, "/V(v1.250)", "$12,500v1.250"},
+                 {"12500", amount, R"(/V(7)/AA<</F<</S/JavaScript/JS(write\("\\ua3"\))>>>>)", "$12,5007"},
                  {"12", amount, "/V(99,50)", "$1299,50"},
                  {"0.5", R"(AFPercent_Format\(0, 0\);)", "/V(99,50)", "50%99,50"}};
     for (const auto& [value, script, other, shown] : cases) {
@@ -324,6 +336,9 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"0", R"(var sign = event.value < 0 ? "-" : ""; event.value = sign + own\(event.value\);)", "()", "0",
          false},
         {"0", R"(if \(event.value <= 0\) event.value = "-" + own\(event.value\);)", "()", "0", false},
+        {"0", R"(event.value = \(event.value < 0 ? "-" : ""\) + own\(event.value\);)", "()", "0", false},
+        {"0", R"(event.value = own\(event.value\) + \(event.value < 0 ? "-" : ""\);)", "()", "0", false},
+        {"0", R"(event.value = event.value == 0 ? "" : "EUR " + own\(event.value\);)", "()", ""},
         {"5", hiding, "()", "5", false},
         {"0", own, "()", "0", false},
         {"0", R"(if \(event.value\) event.value += " kg";)", "()", "0", false},
