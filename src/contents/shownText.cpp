@@ -70,6 +70,8 @@ UnicodeString shownText(std::u16string_view text) {
     return printable(withArabicForms(joined(visible({text.data(), static_cast<int>(text.size())}, true))));
 }
 
+// A Hebrew vowel point comes before its letter, as fonts expect: it has no width, and the letter is drawn
+// over it.
 UnicodeString inOrderOfPage(const UnicodeString& line, UBiDiLevel direction) {
     UErrorCode error = U_ZERO_ERROR;
     const std::unique_ptr<UBiDi, void (*)(UBiDi*)> order(ubidi_open(), ubidi_close);
@@ -79,7 +81,7 @@ UnicodeString inOrderOfPage(const UnicodeString& line, UBiDiLevel direction) {
     }
     UnicodeString result;
     const int length = ubidi_writeReordered(order.get(), result.getBuffer(line.length()), line.length(),
-                                            UBIDI_DO_MIRRORING | UBIDI_KEEP_BASE_COMBINING, &error);
+                                            UBIDI_DO_MIRRORING, &error);
     result.releaseBuffer(U_SUCCESS(error) ? length : 0);
     return U_SUCCESS(error) ? result : line;
 }

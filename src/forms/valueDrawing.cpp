@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "contents/contentWriter.h"
+#include "contents/shownText.h"
 
 namespace PDF_Acroform {
 
@@ -34,16 +35,34 @@ void drawLine(PDFContentByte& canvas, const Box& box, const UnicodeString& text,
     drawText(canvas, style.color, fonts, box, line, top, alignment);
 }
 
-void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts) {
-    std::vector<UnicodeString> characters;
-    const UnicodeString text = inOneLine(value.texts.front(), fonts, 1).lines.front();
-    for (std::int32_t at = 0; at < text.length(); at = text.moveIndex32(at, 1)) {
-        const UChar32 character = text.char32At(at);
-        if (characters.empty() || (U_GET_GC_MASK(character) & U_GC_M_MASK) == 0) {
-            characters.emplace_back();
+// Divides a line, whose characters are in the order of the page, into letters with their marks.
+std::vector<UnicodeString> lettersOf(const UnicodeString& line) {
+    std::vector<UnicodeString> letters;
+    UnicodeString marks;  // those since the last letter
+    for (std::int32_t at = 0; at < line.length(); at = line.moveIndex32(at, 1)) {
+        const UChar32 character = line.char32At(at);
+        if ((U_GET_GC_MASK(character) & U_GC_M_MASK) != 0) {
+            marks.append(character);
+            continue;
         }
-        characters.back().append(character);
+        // Where people write from the right, the marks of a letter stand in front of it.
+        const bool areOfThis = letters.empty() || isFromTheRight(character);
+        if (!areOfThis) {
+            letters.back().append(marks);
+        }
+        letters.push_back((areOfThis ? marks : UnicodeString()).append(character));
+        marks.remove();
     }
+    if (!marks.isEmpty()) {
+        letters.resize(std::max<std::size_t>(letters.size(), 1));
+        letters.back().append(marks);
+    }
+    return letters;
+}
+
+void drawComb(PDFContentByte& canvas, const Box& box, const ShownValue& value, TextFonts& fonts) {
+    const std::vector<UnicodeString> characters =
+        lettersOf(inOneLine(value.texts.front(), fonts, 1).lines.front());
     const std::size_t cells = std::max(value.cells, characters.size());
     const std::size_t free = cells - characters.size();
     const Box cell{0, box.bottom, box.width() / static_cast<float>(cells), box.top};

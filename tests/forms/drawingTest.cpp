@@ -156,6 +156,17 @@ TEST(Drawing, JoinsArabicLettersAsTheirTextAsks) {
     EXPECT_THAT(shownBy(file).at(0), testing::HasSubstr("\uFEA7\uFE8E\uFEE7\uFEEA\uFEEB\uFE8E \uFEB3\uFEDE"));
 }
 
+// A vowel point that stood beside its letter would be read with another one. In a comb, both share a cell.
+TEST(Drawing, KeepsHebrewPointsAtTheirLetters) {
+    for (const char* field : {"/FT/Tx", "/FT/Tx/Ff 16777216/MaxLen 4"}) {
+        const std::string file =
+            signedSeen(formWith(field + std::string("/V<FEFF 05E905B805C1 05DC 05D505B9 05DD>")).build());
+        EXPECT_THAT(shownBy(file).at(0), testing::AllOf(testing::HasSubstr("\u05E9\u05B8\u05C1"),
+                                                        testing::HasSubstr("\u05D5\u05B9")))
+            << field;
+    }
+}
+
 // Numbers get the style and the currency that the field's script asks for, and keep the decimals that people
 // typed. When viewers may show something else, the form stays as it is, and they still draw the value
 // themselves.
