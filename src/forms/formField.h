@@ -163,6 +163,8 @@ public:
     PDF_Base::PDFIndirect* getSigIndObj() const { return reference_.get(); }
 
 private:
+    friend class PassingSignature;
+
     PDF_Base::PDFDictionary& signature() const;
     std::u16string setText(const char* key, const PDF_Base::PDFString& text);
     PDF_Base::Mark* graphicToShow() const;

@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "contents/mark.h"
-#include "forms/formField.h"
+#include "forms/passingSignature.h"
 #include "forms/textLayout.h"
 #include "forms/widgetAppearance.h"
 #include "pdfbase/document/archiveMetadata.h"
@@ -289,6 +289,33 @@ void CSigField::buildAppearance() {
     }
     flaws_ = drawAppearance(looks, *appearance_, *document);
     flaws_.isOutsidePage = reachesBeyondPage();
+}
+
+// --- signatures for one output
+
+PassingSignature::PassingSignature(PDFDocument& document, CSigField& field)
+    : field_(field),
+      name_(field.getacroform()->getContents("/T")),
+      nameBefore_(name_ ? name_->bytes() : ""),
+      appearance_(field.appearance_),
+      flaws_(field.flaws_),
+      changes_(document) {}
+
+PassingSignature::~PassingSignature() {
+    field_.signature_ = nullptr;
+    field_.reference_ = nullptr;
+    field_.appearance_ = appearance_;
+    field_.flaws_ = flaws_;
+    field_.image_.reset();
+    field_.imagePath_.clear();
+    field_.importedPageMark_.reset();
+    field_.importedPage_ = nullptr;
+    if (name_ && name_->bytes() != nameBefore_) {
+        try {
+            name_->putString(nameBefore_);
+        } catch (const std::bad_alloc&) {  // the name in the document is right all the same
+        }
+    }
 }
 
 }  // namespace PDF_Acroform

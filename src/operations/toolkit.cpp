@@ -18,6 +18,7 @@ QmToolkit& QmToolkit::operator=(const QmToolkit& other) {
         signing_ = std::make_unique<SigningContext>();
         outlineEditing_ = std::make_unique<EditingContext>();
         *merging_ = *other.merging_;
+        warning_.clear();
     }
     return *this;
 }

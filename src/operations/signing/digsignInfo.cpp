@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <type_traits>
 
 #include "operations/signing/digsignRecord.h"
 #include "operations/signing/signatureCertificates.h"
@@ -15,6 +16,18 @@ void setUnlessNull(std::string& target, const char* text) {
     if (text) {
         target = text;
     }
+}
+
+// Sets a value that may have been read of a signature. From then on it is the caller's.
+template <typename Value, typename Given>
+void setOwn(qm_DigsignInfo& record, SignatureValue which, Value qm_DigsignInfo::*member, const Given& value) {
+    if constexpr (std::is_pointer_v<Given>) {
+        if (!value) {
+            return;
+        }
+    }
+    record.*member = value;
+    record.readValues &= ~static_cast<unsigned>(which);
 }
 
 }  // namespace
@@ -43,10 +56,10 @@ char* QmDigsignInfo::getFilter(char* buffer, int size) const {
     return copyToBuffer(record_->filter, buffer, size);
 }
 void QmDigsignInfo::setFilter(const std::string& text) {
-    record_->filter = text;
+    setOwn(*record_, VALUE_FILTER, &qm_DigsignInfo::filter, text);
 }
 void QmDigsignInfo::setFilter(const char* text) {
-    setUnlessNull(record_->filter, text);
+    setOwn(*record_, VALUE_FILTER, &qm_DigsignInfo::filter, text);
 }
 
 std::string QmDigsignInfo::getSubFilter() const {
@@ -56,10 +69,10 @@ char* QmDigsignInfo::getSubFilter(char* buffer, int size) const {
     return copyToBuffer(record_->subFilter, buffer, size);
 }
 void QmDigsignInfo::setSubFilter(const std::string& text) {
-    record_->subFilter = text;
+    setOwn(*record_, VALUE_SUB_FILTER, &qm_DigsignInfo::subFilter, text);
 }
 void QmDigsignInfo::setSubFilter(const char* text) {
-    setUnlessNull(record_->subFilter, text);
+    setOwn(*record_, VALUE_SUB_FILTER, &qm_DigsignInfo::subFilter, text);
 }
 
 std::string QmDigsignInfo::getSigLocation() const {
@@ -69,10 +82,10 @@ char* QmDigsignInfo::getSigLocation(char* buffer, int size) const {
     return copyToBuffer(record_->location, buffer, size);
 }
 void QmDigsignInfo::setSigLocation(const std::string& text) {
-    record_->location = text;
+    setOwn(*record_, VALUE_LOCATION, &qm_DigsignInfo::location, text);
 }
 void QmDigsignInfo::setSigLocation(const char* text) {
-    setUnlessNull(record_->location, text);
+    setOwn(*record_, VALUE_LOCATION, &qm_DigsignInfo::location, text);
 }
 
 std::string QmDigsignInfo::getSigContactInfo() const {
@@ -82,10 +95,10 @@ char* QmDigsignInfo::getSigContactInfo(char* buffer, int size) const {
     return copyToBuffer(record_->contactInfo, buffer, size);
 }
 void QmDigsignInfo::setSigContactInfo(const std::string& text) {
-    record_->contactInfo = text;
+    setOwn(*record_, VALUE_CONTACT, &qm_DigsignInfo::contactInfo, text);
 }
 void QmDigsignInfo::setSigContactInfo(const char* text) {
-    setUnlessNull(record_->contactInfo, text);
+    setOwn(*record_, VALUE_CONTACT, &qm_DigsignInfo::contactInfo, text);
 }
 
 std::string QmDigsignInfo::getSigReason() const {
@@ -95,10 +108,10 @@ char* QmDigsignInfo::getSigReason(char* buffer, int size) const {
     return copyToBuffer(record_->reason, buffer, size);
 }
 void QmDigsignInfo::setSigReason(const std::string& text) {
-    record_->reason = text;
+    setOwn(*record_, VALUE_REASON, &qm_DigsignInfo::reason, text);
 }
 void QmDigsignInfo::setSigReason(const char* text) {
-    setUnlessNull(record_->reason, text);
+    setOwn(*record_, VALUE_REASON, &qm_DigsignInfo::reason, text);
 }
 
 std::string QmDigsignInfo::getName() const {
@@ -109,9 +122,12 @@ char* QmDigsignInfo::getName(char* buffer, int size) const {
 }
 void QmDigsignInfo::setName(const std::string& text) {
     record_->name = text;
+    record_->hasChosenName = false;
 }
 void QmDigsignInfo::setName(const char* text) {
-    setUnlessNull(record_->name, text);
+    if (text) {
+        setName(std::string(text));
+    }
 }
 
 void QmDigsignInfo::setPropBuild(const char* text) {
@@ -128,7 +144,7 @@ QmDateInfo* QmDigsignInfo::getSigDate() const {
     return &record_->date;
 }
 void QmDigsignInfo::setSigDate(const QmDateInfo& date) {
-    record_->date = date;
+    setOwn(*record_, VALUE_DATE, &qm_DigsignInfo::date, date);
 }
 std::string QmDigsignInfo::getSigDateStr() const {
     std::string text = record_->date.getYear() < 0 ? std::string() : record_->date.getDateString();
@@ -191,7 +207,7 @@ int QmDigsignInfo::getRotate() const {
     return record_->rotation;
 }
 void QmDigsignInfo::setRotate(int degrees) {
-    record_->rotation = degrees;
+    setOwn(*record_, VALUE_ROTATION, &qm_DigsignInfo::rotation, degrees);
 }
 LINK_HIGHLIGHT_MODE_TYPE QmDigsignInfo::getHighlight() const {
     return record_->highlight;
@@ -256,10 +272,12 @@ char* QmDigsignInfo::getFontName(char* buffer, int size) const {
 }
 void QmDigsignInfo::setFontName(std::string& name) {
     record_->font.setFontName(name);
+    record_->readValues &= ~static_cast<unsigned>(VALUE_FONT_NAME);
 }
 void QmDigsignInfo::setFontName(const char* name) {
     if (name) {
-        record_->font.setFontName(name);
+        std::string text = name;
+        setFontName(text);
     }
 }
 float QmDigsignInfo::getFontSize() const {
@@ -272,7 +290,7 @@ int QmDigsignInfo::getFontWeight() const {
     return record_->fontWeight;
 }
 void QmDigsignInfo::setFontWeight(int weight) {
-    record_->fontWeight = weight;
+    setOwn(*record_, VALUE_FONT_WEIGHT, &qm_DigsignInfo::fontWeight, weight);
 }
 void QmDigsignInfo::getFontColor(float& red, float& green, float& blue) const {
     record_->font.getFontColor(&red, &green, &blue);
@@ -324,7 +342,7 @@ bool QmDigsignInfo::getPermission(DIGSIGN_PERMS_TYPE& permission, bool& flag) co
     return record_->certifies;
 }
 void QmDigsignInfo::setPermission(DIGSIGN_PERMS_TYPE permission, bool flag) {
-    record_->certifies = true;
+    setOwn(*record_, VALUE_PERMISSION, &qm_DigsignInfo::certifies, true);
     record_->permission = permission;
     record_->permissionFlag = flag;
 }

@@ -16,6 +16,21 @@ namespace QMPlexaCP {
 
 inline constexpr int maximumPattern = 256;
 
+// Values that a record may have from a signature that was read.
+enum SignatureValue : unsigned {
+    VALUE_FILTER = 1,
+    VALUE_SUB_FILTER = 2,
+    VALUE_DATE = 4,
+    VALUE_LOCATION = 8,
+    VALUE_CONTACT = 16,
+    VALUE_REASON = 32,
+    VALUE_PERMISSION = 64,
+    VALUE_FONT_NAME = 128,  // the file names another font than the one that the signature shows
+    VALUE_FONT_WEIGHT = 256,
+    VALUE_ROTATION = 512,  // that of the page, unless somebody has asked for another one
+    ALL_VALUES = 1023,
+};
+
 QmPDFFont defaultSignatureFont();
 QmDateInfo unsetDate();
 
@@ -66,6 +81,10 @@ struct qm_DigsignInfo {
     // The signature field that this record stands for. The pointer expires when the field is deleted, and
     // when the toolkit opens another document or is deleted.
     std::weak_ptr<PDF_Acroform::CSigField> field;
+    // The sum of the values above that were read, and that the caller hasn't set since. They say something
+    // about the signature that was read, and nothing about the next one.
+    unsigned readValues = 0;
+    bool hasChosenName = false;  // whether create() has chosen `name`, because the caller hadn't set any
     // Copies of this record share the contents of the verifier. So a record gets a new verifier before
     // another field is read into it. Otherwise the copies would change, too.
     PDF_DigSign::PDFDigSignVerify verifier;

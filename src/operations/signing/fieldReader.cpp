@@ -37,6 +37,7 @@ void readSignature(PDFAcroform& signature, qm_DigsignInfo& record) {
     long range[4] = {};
     signature.getByteRange(range[0], range[1], range[2], range[3]);
     std::copy(std::begin(range), std::end(range), record.byteRange.begin());
+    record.readValues = ALL_VALUES;
 
     PDF_Acroform::PL_VerifyDocPerm permission{};
     bool locksFields = false;
@@ -118,6 +119,34 @@ bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_Digsign
     record.page = record.verifier.getPageNum();
     readAppearance(*field, record);
     return true;
+}
+
+void forgetSignature(qm_DigsignInfo& record) {
+    const qm_DigsignInfo unread;
+    const auto forget = [&](SignatureValue value, auto qm_DigsignInfo::*member) {
+        if (record.readValues & value) {
+            record.*member = unread.*member;
+        }
+    };
+    forget(VALUE_FILTER, &qm_DigsignInfo::filter);
+    forget(VALUE_SUB_FILTER, &qm_DigsignInfo::subFilter);
+    forget(VALUE_DATE, &qm_DigsignInfo::date);
+    forget(VALUE_LOCATION, &qm_DigsignInfo::location);
+    forget(VALUE_CONTACT, &qm_DigsignInfo::contactInfo);
+    forget(VALUE_REASON, &qm_DigsignInfo::reason);
+    forget(VALUE_PERMISSION, &qm_DigsignInfo::certifies);
+    forget(VALUE_PERMISSION, &qm_DigsignInfo::permission);
+    forget(VALUE_PERMISSION, &qm_DigsignInfo::permissionFlag);
+    forget(VALUE_FONT_WEIGHT, &qm_DigsignInfo::fontWeight);
+    forget(VALUE_ROTATION, &qm_DigsignInfo::rotation);
+    if (record.readValues & VALUE_FONT_NAME) {
+        record.font.setFontName(unread.font.getFontName());
+    }
+    record.readValues = 0;
+    record.signerName.clear();
+    record.byteRange = {};
+    record.field.reset();
+    record.verifier = unread.verifier;
 }
 
 bool isSignedField(const PDF_Acroform::CSigField& field) {

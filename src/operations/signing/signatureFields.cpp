@@ -52,21 +52,28 @@ std::shared_ptr<CSigField> SigningContext::signatureFrom(CBaseField* field) {
 }
 
 bool SigningContext::first(int page, QmDigsignInfo& info) {
+    forgetSignature(*info.getDigsignInfo());
     const auto field = signatureFrom(form().findFirstAcroform(page));
     return field && readField(field, *info.getDigsignInfo());
 }
 
+// Behind the last field, `info` keeps this field, because some loops look at it afterwards.
 bool SigningContext::next(QmDigsignInfo& info) {
+    if (info.getDigsignInfo()->field.expired()) {
+        forgetSignature(*info.getDigsignInfo());
+    }
     const auto field = signatureFrom(form().findNextAcroform());
     return field && readField(field, *info.getDigsignInfo());
 }
 
 bool SigningContext::find(const std::u16string& name, QmDigsignInfo& info) {
+    forgetSignature(*info.getDigsignInfo());
     const auto field = handleOf(form().findSignature(unicode(name)));
     return field && readField(field, *info.getDigsignInfo());
 }
 
 int SigningContext::find(int number, QmDigsignInfo& info) {
+    forgetSignature(*info.getDigsignInfo());
     const int wanted = std::max(number, 1);
     auto field = signatureFrom(form().findFirstAcroform(0));
     for (int passed = 1; field && passed < wanted; ++passed) {
@@ -93,12 +100,14 @@ bool SigningContext::isFree(const std::string& name) const {
 }
 
 bool SigningContext::create(qm_DigsignInfo& wanted) {
+    forgetSignature(wanted);
     FormEdit& fields = form();
     if (state_.isCertified()) {
         throwError(QM_ERROR_CERTIFIED);
     }
     std::string name = wanted.name;
-    if (name.empty() && !chooseName(name)) {
+    const bool isChosen = name.empty() || (wanted.hasChosenName && !isFree(name));
+    if (isChosen && !chooseName(name)) {
         return false;
     }
     if (!isFree(name)) {
@@ -109,6 +118,7 @@ bool SigningContext::create(qm_DigsignInfo& wanted) {
         return false;
     }
     wanted.name = name;
+    wanted.hasChosenName |= isChosen;
     wanted.field = field;
     float x1, y1, x2, y2;
     wanted.rectangle.getRect(&x1, &y1, &x2, &y2);

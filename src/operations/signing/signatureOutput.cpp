@@ -11,6 +11,7 @@
 
 #include "digsign/timestamps/PDFStdTimeStamp.h"
 #include "forms/fieldDrawing.h"
+#include "forms/passingSignature.h"
 #include "linearizer/linearization.h"
 #include "operations/certificates/certRecords.h"
 #include "operations/certificates/windowsStore.h"
@@ -45,6 +46,12 @@ PL_ColorTD rgb(const QmPDFColor& color) {
     return {PDF_Base::COLOR_RGB, color.getColorR(), color.getColorG(), color.getColorB(), 0};
 }
 
+bool isVisible(const qm_DigsignInfo& info) {
+    float x1, y1, x2, y2;
+    info.rectangle.getRect(&x1, &y1, &x2, &y2);
+    return x1 != 0 || y1 != 0 || x2 != 0 || y2 != 0;
+}
+
 // Sets the place and the flags of the field. For a visible signature, also sets the colours, the border and
 // the rotation.
 void placeField(CSigField& field, const qm_DigsignInfo& info, bool isVisible) {
@@ -61,6 +68,36 @@ void placeField(CSigField& field, const qm_DigsignInfo& info, bool isVisible) {
         const auto& widget = *field.getacroform();
         const PDF_Base::PageGeometry page(widget.getDoc()->getPage(widget.getPageNo()));
         field.setRotate(info.rotation != 0 ? info.rotation : page.rotation());
+    }
+}
+
+// Opens the PDF file whose page the signature shows; null when it shows none.
+std::unique_ptr<PDF_Base::OpenedDocument> openShown(const qm_DigsignInfo& info) {
+    if (!isVisible(info) || info.graphic != GRAP_PDF_PAGE || info.importPath.empty()) {
+        return nullptr;
+    }
+    auto shown = std::make_unique<PDF_Base::OpenedDocument>(info.importPath.c_str(), PDF_Base::DocumentKey(),
+                                                            PDF_Base::OpenedFor::UPDATING);
+    if (!shown->isOpen() || shown->isRebuilt()) {  // the page may have lost something
+        throw Failure(Failure::PICTURE, shown->result() == PDF_Base::LOAD_WRONG_PASSWORD
+                                            ? "The PDF file to show needs a password"
+                                            : "The PDF file to show cannot be read");
+    }
+    return shown;
+}
+
+void setGraphic(CSigField& field, const qm_DigsignInfo& info,
+                                const PDF_Base::OpenedDocument* shown) {
+    if (info.graphic == GRAP_IMAGE) {
+        field.setImage(info.imagePath.c_str());
+    }
+    if (info.graphic == GRAP_PDF_PAGE) {
+        PDF_Base::PDFPage* const page =
+            shown ? shown->document().getPage(std::max(info.importPage, 1)) : nullptr;
+        if (!page) {
+            throw Failure(Failure::PICTURE, "There is no PDF page to show");
+        }
+        field.setImportPdf(page);
     }
 }
 
@@ -223,7 +260,7 @@ bool SigningContext::mayEncryptFor(const QmCertInfos& recipients) const {
     }
     const auto* const opener =
         reinterpret_cast<const X509*>(state_.document->document().getEncrypt()->key().certificate);
-    if (!state_.isCertificateEncrypted || !opener || recipients.size() != 1 ||
+    if (!state_.lasting.isCertificateEncrypted || !opener || recipients.size() != 1 ||
         X509_cmp(reinterpret_cast<const X509*>(recipients[0].getCertInfo()->certificate.getX509()), opener) !=
             0) {
         throw QmToolException(
@@ -240,8 +277,8 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
         return;
     }
     const bool isForRecipients =
-        recipients && !recipients->empty() && !(state_.isCertificateEncrypted && state_.isSigned);
-    if (!isForRecipients && state_.isCertificateEncrypted) {
+        recipients && !recipients->empty() && !(state_.lasting.isCertificateEncrypted && state_.isSigned);
+    if (!isForRecipients && state_.lasting.isCertificateEncrypted) {
         return;
     }
     if (state_.isSigned && (isForRecipients || !state_.isEncrypted())) {
@@ -251,11 +288,10 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
                                   : "A signed document can't be protected any more.");
     }
     // The settings lack the owner's password when they were read from a document that was opened without it.
-    // This password isn't needed when the output gets the protection of the source. protect() is called
-    // because an earlier output may have had another protection.
+    // This password isn't needed when the output gets the protection of the source.
     if (!isForRecipients && settings.getPdfInfo()->keepsOwnerPassword() &&
         (state_.isSigned || hasProtection(state_.document, settings))) {
-        state_.form->protect(std::nullopt);
+        state_.lasting.protection.reset();
         return;
     }
     auto protection = protectionFor(settings, *state_.document, isForRecipients ? recipients : nullptr);
@@ -266,9 +302,10 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
         if (!isForRecipients && !isOwner(protection.ownerPassword)) {
             throwError(QM_ERROR_OWNER_PASSWORD);
         }
-        state_.form->protect(std::move(protection));
+        state_.lasting.protection = std::move(protection);
+        state_.lasting.recipients = isForRecipients ? *recipients : QmCertInfos();
     }
-    (isForRecipients ? state_.isCertificateEncrypted : state_.isPasswordEncrypted) = true;
+    (isForRecipients ? state_.lasting.isCertificateEncrypted : state_.lasting.isPasswordEncrypted) = true;
 }
 
 // A signed document gets an update: its bytes stay, and the changes are appended. So it can't be arranged for
@@ -279,6 +316,7 @@ void SigningContext::write(std::iostream& output, const QmFileInfo& settings, co
                            bool isAnew) {
     FormEdit& document = form();
     setSecurity(settings, recipients);
+    document.protect(state_.lasting.protection);
     const bool isUpdate = state_.isSigned || (!isAnew && !state_.isEncrypted() && !state_.hasSignatureFields);
     if (!settings.getWebOptimize()) {
         document.PDFAcroformOutput(output, isUpdate);
@@ -291,51 +329,20 @@ void SigningContext::write(std::iostream& output, const QmFileInfo& settings, co
     withFailures(failures::optimizeSigned, [&] { document.PDFAcroformOutput(output, arrangement); });
 }
 
-PDF_Base::PDFPage* SigningContext::pageToShow(const std::string& path, int number) {
-    auto& shown = state_.shownPdfs[path];
-    if (!shown) {
-        shown = std::make_unique<PDF_Base::OpenedDocument>(path.c_str(), PDF_Base::DocumentKey(),
-                                                           PDF_Base::OpenedFor::UPDATING);
-    }
-    if (!shown->isOpen() || shown->isRebuilt()) {  // the page may have lost something
-        throw Failure(Failure::PICTURE, shown->result() == PDF_Base::LOAD_WRONG_PASSWORD
-                                            ? "The PDF file to show needs a password"
-                                            : "The PDF file to show cannot be read");
-    }
-    return shown->document().getPage(number);
-}
-
-// Opens the picture or page to show. This comes before all changes, because the document must not get a
-// signature that shows nothing.
-void SigningContext::setGraphic(CSigField& field, const qm_DigsignInfo& info) {
-    if (info.graphic == GRAP_IMAGE) {
-        field.setImage(info.imagePath.c_str());
-    }
-    if (info.graphic == GRAP_PDF_PAGE) {
-        PDF_Base::PDFPage* const page =
-            info.importPath.empty() ? nullptr : pageToShow(info.importPath, std::max(info.importPage, 1));
-        if (!page) {
-            throw Failure(Failure::PICTURE, "There is no PDF page to show");
-        }
-        field.setImportPdf(page);
-    }
-}
-
-void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode) {
-    float x1, y1, x2, y2;
-    info.rectangle.getRect(&x1, &y1, &x2, &y2);
-    const bool isVisible = x1 != 0 || y1 != 0 || x2 != 0 || y2 != 0;
-    if (isVisible) {
-        setGraphic(field, info);
+void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode,
+                             const PDF_Base::OpenedDocument* shown) {
+    const bool isSeen = isVisible(info);
+    if (isSeen) {
+        setGraphic(field, info, shown);
     }
     const SignatureNames names = namesFor(mode, info);
     field.setSigKey(info.certificate.getCertInfo()->certificate.getX509(),
                     info.propBuild.empty() ? nullptr : info.propBuild.c_str(), names.type,
                     names.filter.c_str(), names.subFilter.c_str());
     if (!state_.form->hasMDPSig()) {
-        placeField(field, info, isVisible);
+        placeField(field, info, isSeen);
     }
-    if (isVisible) {
+    if (isSeen) {
         setFont(field, info);
     }
     // The field's name changes only when the caller has set another one. The narrow encoding may lack letters
@@ -354,36 +361,41 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
         field.setPermission(static_cast<PDF_Acroform::PL_VerifyDocPerm>(info.permission),
                             info.permissionFlag);
     }
-    if (isVisible) {
+    if (isSeen) {
         field.setSigCfgTextGraphic(info.displayInfo,
                                    static_cast<PDF_Acroform::PL_SignatureCfgGraphic>(info.graphic - 1));
         field.buildAppearance();
-        warning_ = warningOf(field.flaws());
+        state_.lasting.signatureWarning = warningOf(field.flaws());
         state_.form->addTAcroform(field.getacroform());
     }
 }
 
+// Whether the last signature, or a field that was made, hides a form which the document had when it was opened.
+bool SigningContext::hidesForm() const {
+    return state_.isDrawnFromXml && !PDF_Acroform::isDrawnFromXml(state_.document->document());
+}
+
 std::string SigningContext::warning() const {
     std::string text = state_.document ? state_.document->warning() : "";
-    const std::string hiddenForm =
-        state_.isDrawnFromXml && !PDF_Acroform::isDrawnFromXml(state_.document->document())
-            ? "Some programs show this form only when its signature is invisible."
-            : "";
-    for (const std::string* const part : {&warning_, &hiddenForm}) {
+    const std::string hiddenForm = state_.lasting.signatureHidesForm || hidesForm()
+                                       ? "Some programs show this form only when its signature is invisible."
+                                       : "";
+    for (const std::string* const part : {&state_.lasting.signatureWarning, &hiddenForm}) {
         text += (text.empty() || part->empty() ? "" : " ") + *part;
     }
     return text;
 }
 
 void SigningContext::warn(const std::string& text) {
-    warning_ += (warning_.empty() || text.empty() ? "" : " ") + text;
+    std::string& warning = state_.lasting.signatureWarning;
+    warning += (warning.empty() || text.empty() ? "" : " ") + text;
 }
 
 void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
                           const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
     FormEdit& document = form();
     const auto field = info.field.lock();
-    const auto prepared = state_.prepared.lock();
+    const auto signedField = state_.lasting.signedField.lock();
     if (!field) {
         throw QmToolException(QM_ERROR_DIGSIGN,
                               "The description stands for no signature field of the open document.");
@@ -391,7 +403,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (info.verifier.getHasSigned()) {
         throw QmToolException(QM_ERROR_DIGSIGN, "The field is signed already.");
     }
-    if (prepared && prepared != field) {  // the signature of `prepared` would stay empty for ever
+    if (signedField && signedField != field) {  // the output wouldn't have the first signature
         throw QmToolException(
             QM_ERROR_DIGSIGN,
             "An open document takes one signature: open the output to sign the next field.");
@@ -409,12 +421,14 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     // prepare() looks for flaws again and replaces this text. For an invisible signature, the text stays:
     // markDigsignInput() may have put a picture at the place of the field. When the field reaches beyond the
     // page, the picture may do so, too.
-    warning_ = warningOf(field->flaws());
-    timeStampCertificates_ = QmCertInfos();
+    state_.lasting.signatureWarning = warningOf(field->flaws());
+    state_.lasting.signatureHidesForm = false;
+    state_.lasting.timeStampCertificates = QmCertInfos();
     const Signer signer(info, mode == SIGN_REAL);
     const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
-    state_.prepared = field;
-    prepare(*field, info, mode);
+    const auto shown = openShown(info);  // comes first, because the document refers to its objects
+    const PDF_Acroform::PassingSignature signature(*document.getDoc(), *field);
+    prepare(*field, info, mode, shown.get());
 
     std::size_t room = signer.expectedSize(timeStamp != nullptr);
     bool isAnew = false;
@@ -449,7 +463,7 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     }
     warn(timeStamp ? timeStamp->warning() : "");
     if (const auto* const stamp = dynamic_cast<const PDF_DigSign::PDFStdTimeStamp*>(timeStamp.get())) {
-        appendAll(timeStampCertificates_, stamp->certificates());
+        appendAll(state_.lasting.timeStampCertificates, stamp->certificates());
     }
     float x1, y1, x2, y2;
     info.rectangle.getRect(&x1, &y1, &x2, &y2);
@@ -459,6 +473,8 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     warn(state_.hasUnfinishedSignature
              ? "The document was waiting for a signature to embed, which stays invalid now."
              : "");
+    state_.lasting.signatureHidesForm = hidesForm();
+    state_.lasting.signedField = field;
 }
 
 // Signs the document that was written into `output`.

@@ -5,9 +5,11 @@
 #include <array>
 #include <cstdint>
 #include <istream>
-#include <map>
 #include <memory>
+#include <optional>
+#include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "forms/acroformEdit.h"
@@ -57,23 +59,46 @@ public:
     // --- signatureOutput.cpp. write() and sign() write the document into `output`. sign() also reads the
     // written document from `output`. After a failure, the caller must not use what is in `output`.
 
+    // Calls `handOut`, which calls write() or sign(), and gives the document to its receiver. When that fails,
+    // later outputs get nothing of this one, such as its password.
+    template <typename HandOut>
+    void output(HandOut&& handOut) {
+        Lasting before = state_.lasting;
+        try {
+            handOut();
+        } catch (...) {
+            std::swap(state_.lasting, before);
+            throw;
+        }
+    }
+
     void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
                bool isAnew = false);
     // Returns warnings about the open document and about the last signature; usually empty.
     std::string warning() const;
     // The certificates of the time stamp in the last signature.
-    const QmCertInfos& timeStampCertificates() const { return timeStampCertificates_; }
+    const QmCertInfos& timeStampCertificates() const { return state_.lasting.timeStampCertificates; }
     void sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
               const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode);
 
 private:
     using FormEdit = PDF_Acroform::CPDFAcroformEdit;
 
+    // What an output leaves for later ones when it goes well.
+    struct Lasting {
+        bool isPasswordEncrypted = false;  // also true when the document was opened so, like the next one
+        bool isCertificateEncrypted = false;
+        std::optional<PdfCommon::Protection> protection;  // without a value, the source's
+        QmCertInfos recipients;                           // keep the certificates in `protection` alive
+
+        std::weak_ptr<PDF_Acroform::CSigField> signedField;  // the field that was signed
+        std::string signatureWarning;
+        bool signatureHidesForm = false;
+        QmCertInfos timeStampCertificates;
+    };
+
     struct State {
         std::unique_ptr<std::istream> source;
-        // The PDF files from which signatures show a page. The key is the path. The files stay open, because
-        // their pages are copied when the document is written.
-        std::map<std::string, std::unique_ptr<PDF_Base::OpenedDocument>> shownPdfs;
         std::shared_ptr<PDF_Base::OpenedDocument> document;
         std::unique_ptr<FormEdit> form;  // the form of `document`
         // The signature fields that callers have found or made. `form` owns the fields. The shared pointers
@@ -81,8 +106,6 @@ private:
         // qm_DigsignInfo::field expires.
         std::unordered_map<PDF_Acroform::CSigField*, std::shared_ptr<PDF_Acroform::CSigField>> fields;
 
-        bool isPasswordEncrypted = false;
-        bool isCertificateEncrypted = false;
         DOC_EDIT_TYPE certificateEdit = EDIT_ALL;
 
         bool isDrawnFromXml = false;  // see forms/fieldDrawing.h; as it was when the document was opened
@@ -93,9 +116,10 @@ private:
         bool hasUnfinishedSignature = false;              // a signature still waits to be made elsewhere
         std::vector<int> signingOrder;                    // numbers of the signed fields
         int certifiedPermission = 0;                      // 0 for a document that isn't certified
-        std::weak_ptr<PDF_Acroform::CSigField> prepared;  // the field that sign() was called for
 
-        bool isEncrypted() const { return isPasswordEncrypted || isCertificateEncrypted; }
+        Lasting lasting;
+
+        bool isEncrypted() const { return lasting.isPasswordEncrypted || lasting.isCertificateEncrypted; }
         bool isCertified() const { return certifiedPermission != 0; }
     };
 
@@ -114,24 +138,26 @@ private:
     bool isOwner(const std::string& password) const;
     bool mayEncryptFor(const QmCertInfos& recipients) const;
     void setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients);
-    PDF_Base::PDFPage* pageToShow(const std::string& path, int number);
-    void setGraphic(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info);
     struct Signer;
     struct Attempt;
     Attempt complete(std::iostream& output, const PDF_Acroform::CSigField& field, const Signer& signer,
                      const PDF_Base::TimeStamp* timeStamp, int digestMethod);
-    void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode);
+    void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode,
+                 const PDF_Base::OpenedDocument* shown);
 
+    bool hidesForm() const;
     void warn(const std::string& text);  // an empty text adds nothing
 
     State state_;
-    std::string warning_;
-    QmCertInfos timeStampCertificates_;
 };
 
 // Reads the field into the record. Nothing that the record had before is kept. Returns false when the field
 // can't be read.
 bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_DigsignInfo& record);
+
+// Removes what the record has from a signature that was read: the verdict, the signer, the date, the texts and
+// the certification. Whatever the caller has set stays. The record then stands for no field.
+void forgetSignature(qm_DigsignInfo& record);
 
 // Whether the field has a signature, readable or not.
 bool isSignedField(const PDF_Acroform::CSigField& field);

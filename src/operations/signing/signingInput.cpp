@@ -64,9 +64,9 @@ void SigningContext::openForm(const char* password, const QmCertInfo& certificat
     PDF_Base::PDFDocument& document = state_.document->document();
     state_.isDrawnFromXml = PDF_Acroform::isDrawnFromXml(document);
     const bool isForRecipients = document.getEncrypt()->getFilterType() == PDF_Base::FILTER_PUBLIC_KEY;
-    state_.isCertificateEncrypted = document.isEncrypted() && isForRecipients;
+    state_.lasting.isCertificateEncrypted = document.isEncrypted() && isForRecipients;
     // A document without a user password may be protected all the same.
-    state_.isPasswordEncrypted = document.isEncrypted() && !isForRecipients;
+    state_.lasting.isPasswordEncrypted = document.isEncrypted() && !isForRecipients;
     if (const auto& denied = state_.document->deniedRights(); isForRecipients && denied.modify) {
         state_.certificateEdit = denied.fillIn && denied.annotate ? EDIT_NONE : EDIT_FILL_IN;
     }

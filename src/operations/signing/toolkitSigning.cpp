@@ -35,42 +35,39 @@ void checkPath(const char* path) {
     }
 }
 
-// Each of the next two functions returns a step for writeDocument(). The step of writeWith() writes the open
-// document. The step of signWith() also signs it.
-auto writeWith(SigningContext& context, const QmFileInfo& settings, const QmCertInfos* recipients,
-               std::string& warning) {
+// Hands out what `write(std::iostream&)` writes of the open document.
+template <typename Target, typename Write>
+void output(SigningContext& context, Target& target, std::string& warning, Write&& write) {
     warning.clear();
-    return [&, recipients](OutputDocument& output) {
-        output.refuseSource(*context.document()->document().getIstream());
-        context.write(output.stream(), settings, recipients);
-        warning = context.warning();
-    };
-}
-auto signWith(SigningContext& context, const QmDigsignInfo& info, const QmFileInfo& settings,
-              const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode, std::string& warning) {
-    warning.clear();
-    return [&, recipients, mode](OutputDocument& output) {
-        output.refuseSource(*context.document()->document().getIstream());
-        context.sign(output.stream(), *info.getDigsignInfo(), settings, recipients, mode);
-        warning = context.warning();
-    };
+    std::string found;
+    context.output([&] {
+        writeDocument(failures::digsign, target, [&](OutputDocument& result) {
+            result.refuseSource(*context.document()->document().getIstream());
+            write(result.stream());
+            found = context.warning();
+        });
+    });
+    warning = std::move(found);
 }
 
 }  // namespace
 
 void QmToolkit::inputDigsign(const char* path, const char* password) {
+    warning_.clear();  // told of another document
     digsign([&] { signing_->open(sourceAt(path), password, QmCertInfo()); });
 }
 void QmToolkit::inputDigsign(std::istream& input, const char* password) {
     inputDigsign(input, password, QmCertInfo());
 }
 void QmToolkit::inputDigsign(const char* path, const QmCertInfo& certificate) {
+    warning_.clear();  // told of another document
     digsign([&] { signing_->open(sourceAt(path), nullptr, certificate); });
 }
 void QmToolkit::inputDigsign(std::istream& input, const QmCertInfo& certificate) {
     inputDigsign(input, nullptr, certificate);
 }
 void QmToolkit::inputDigsign(std::istream& input, const char* password, const QmCertInfo& certificate) {
+    warning_.clear();  // told of another document
     digsign([&] { signing_->open(sourceOver(input), password, certificate); });
 }
 DOC_EDIT_TYPE QmToolkit::getCertDocEdit() {
@@ -131,22 +128,28 @@ bool QmToolkit::getDocVerPdf(int revision, std::ostream& output) const {
     return digsign([&] { return signing_->writeRevision(revision, output); });
 }
 
-void QmToolkit::outputDigsign(std::ostream& output, const QmFileInfo& settings,
+void QmToolkit::outputDigsign(std::ostream& target, const QmFileInfo& settings,
                               const QmCertInfos* recipients) {
-    writeDocument(failures::digsign, output, writeWith(*signing_, settings, recipients, warning_));
+    output(*signing_, target, warning_,
+           [&](std::iostream& result) { signing_->write(result, settings, recipients); });
 }
 void QmToolkit::outputDigsign(const char* path, const QmFileInfo& settings, const QmCertInfos* recipients) {
     checkPath(path);
-    writeDocument(failures::digsign, path, writeWith(*signing_, settings, recipients, warning_));
+    output(*signing_, path, warning_,
+           [&](std::iostream& result) { signing_->write(result, settings, recipients); });
 }
-void QmToolkit::outputSignDigsign(std::ostream& output, const QmDigsignInfo& info, const QmFileInfo& settings,
+void QmToolkit::outputSignDigsign(std::ostream& target, const QmDigsignInfo& info, const QmFileInfo& settings,
                                   const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
-    writeDocument(failures::digsign, output, signWith(*signing_, info, settings, recipients, mode, warning_));
+    output(*signing_, target, warning_, [&](std::iostream& result) {
+        signing_->sign(result, *info.getDigsignInfo(), settings, recipients, mode);
+    });
 }
 void QmToolkit::outputSignDigsign(const char* path, const QmDigsignInfo& info, const QmFileInfo& settings,
                                   const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
     checkPath(path);
-    writeDocument(failures::digsign, path, signWith(*signing_, info, settings, recipients, mode, warning_));
+    output(*signing_, path, warning_, [&](std::iostream& result) {
+        signing_->sign(result, *info.getDigsignInfo(), settings, recipients, mode);
+    });
 }
 std::string QmToolkit::getSignatureWarning() const {
     return signing_->warning();

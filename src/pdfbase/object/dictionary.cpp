@@ -93,6 +93,16 @@ void PDFDictionary::clear() {
     }
 }
 
+void PDFDictionary::exchange(Entries& entries) noexcept {
+    for (const auto& [name, value] : entries_) {
+        value->leaveParent(this);
+    }
+    entries_.swap(entries);
+    for (const auto& [name, value] : entries_) {
+        value->setParent(this);
+    }
+}
+
 void PDFDictionary::merge(const PDFDictionary& other) {
     mergeDifferent(other);
     setModified(true);

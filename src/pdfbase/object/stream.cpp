@@ -8,6 +8,14 @@
 
 namespace PDF_Base {
 
+namespace {
+
+std::shared_ptr<const std::vector<std::uint8_t>> shared(std::vector<std::uint8_t> bytes) {
+    return bytes.empty() ? nullptr : std::make_shared<const std::vector<std::uint8_t>>(std::move(bytes));
+}
+
+}  // namespace
+
 ContentSource::~ContentSource() = default;
 
 PDFStream::PDFStream(PDFDictionary* parameters) : PDFObject(OBJ_STREAM), parameters_(parameters) {}
@@ -33,66 +41,69 @@ PDFStream::PDFStream(PDFDictionary* parameters, std::shared_ptr<ContentSource> s
 }
 
 void PDFStream::storeContent(std::vector<std::uint8_t> bytes) {
-    source_.reset();
-    content_ = std::move(bytes);
-    length_ = static_cast<std::int64_t>(content_.size());
+    content_.length = static_cast<std::int64_t>(bytes.size());
+    content_.bytes = shared(std::move(bytes));
+    content_.source.reset();
 }
 
 void PDFStream::storeContent(std::shared_ptr<ContentSource> source) {
     storeContent(std::vector<std::uint8_t>());
     if (source && source->length() > 0) {
-        length_ = source->length();
-        source_ = std::move(source);
+        content_.length = source->length();
+        content_.source = std::move(source);
     }
 }
 
 void PDFStream::fetchContent() const {
-    if (!source_) {
+    if (!content_.source) {
         return;
     }
-    const std::int64_t length = source_->length();
+    const std::int64_t length = content_.source->length();
     std::vector<std::uint8_t> bytes(static_cast<std::size_t>(length));
     std::int64_t done = 0;
     while (done < length) {
         const std::int64_t got =
-            source_->read(done, reinterpret_cast<char*>(bytes.data()) + done, length - done);
+            content_.source->read(done, reinterpret_cast<char*>(bytes.data()) + done, length - done);
         if (got <= 0) {
             bytes.resize(static_cast<std::size_t>(done));
-            length_ = std::min(length_, done);
+            content_.length = std::min(content_.length, done);
             break;
         }
         done += got;
     }
-    content_ = std::move(bytes);
-    source_.reset();
+    content_.bytes = shared(std::move(bytes));
+    content_.source.reset();
 }
 
 std::span<const std::uint8_t> PDFStream::bytes() const {
     fetchContent();
-    const auto announced = static_cast<std::size_t>(std::max<std::int64_t>(length_, 0));
-    return std::span<const std::uint8_t>(content_).first(std::min(announced, content_.size()));
+    if (!content_.bytes) {
+        return {};
+    }
+    const auto announced = static_cast<std::size_t>(std::max<std::int64_t>(content_.length, 0));
+    return std::span(*content_.bytes).first(std::min(announced, content_.bytes->size()));
 }
 
 const char* PDFStream::getContent() const {
     fetchContent();
-    return content_.empty() ? nullptr : reinterpret_cast<const char*>(content_.data());
+    return content_.bytes ? reinterpret_cast<const char*>(content_.bytes->data()) : nullptr;
 }
 
 std::int64_t PDFStream::copyContentTo(std::ostream& output) const {
-    if (!source_) {
+    if (!content_.source) {
         const auto content = bytes();
         output.write(reinterpret_cast<const char*>(content.data()),
                      static_cast<std::streamsize>(content.size()));
         return output ? static_cast<std::int64_t>(content.size()) : 0;
     }
     constexpr std::int64_t largestPiece = 64 * 1024;
-    const std::int64_t length = std::min(length_, source_->length());
+    const std::int64_t length = std::min(content_.length, content_.source->length());
     std::vector<char> piece(static_cast<std::size_t>(std::clamp<std::int64_t>(length, 0, largestPiece)));
     std::int64_t done = 0;
     while (done < length) {
         const std::int64_t wanted =
             std::min<std::int64_t>(length - done, static_cast<std::int64_t>(piece.size()));
-        const std::int64_t got = source_->read(done, piece.data(), wanted);
+        const std::int64_t got = content_.source->read(done, piece.data(), wanted);
         if (got <= 0 || !output.write(piece.data(), got)) {
             break;
         }
@@ -102,7 +113,7 @@ std::int64_t PDFStream::copyContentTo(std::ostream& output) const {
 }
 
 void PDFStream::erase() {
-    if (!content_.empty() || source_) {
+    if (content_.bytes || content_.source) {
         setModified(true);
         storeContent(std::vector<std::uint8_t>());
     }
@@ -115,7 +126,7 @@ void PDFStream::resize(int count) {
 
 void PDFStream::setLength(int length) {
     setModified(true);
-    length_ = length;
+    content_.length = length;
 }
 
 PDFDictionary& PDFStream::parameters() {
@@ -130,7 +141,7 @@ void PDFStream::setContent(const char* bytes, long length) {
     storeContent(bytes && length > 0 ? std::vector<std::uint8_t>(bytes, bytes + length)
                                      : std::vector<std::uint8_t>());
     setModified(true);
-    parameters().setValue("/Length", static_cast<long>(length_));
+    parameters().setValue("/Length", static_cast<long>(content_.length));
 }
 
 void PDFStream::put(const PDFName& name, PDFObject* value) {
@@ -147,7 +158,7 @@ bool PDFStream::readStream(std::istream* source) {
     if (first == '\r' && source->peek() == '\n') {
         source->get();
     }
-    storeContent(readBytes<std::vector<std::uint8_t>>(*source, length_));
+    storeContent(readBytes<std::vector<std::uint8_t>>(*source, content_.length));
     return true;
 }
 
@@ -157,9 +168,9 @@ PDFSmartPtr<PDFObject> PDFStream::clone(bool deep) {
     }
     const PDFSmartPtr<PDFDictionary> parameters(parameters_ ? parameters_->clone(true).get() : nullptr);
     const auto copy = makeObject<PDFStream>(parameters.get());
-    const auto content = bytes();
-    copy->storeContent(std::vector<std::uint8_t>(content.begin(), content.end()));
-    copy->decoded_ = decoded_;
+    const std::size_t length = bytes().size();
+    copy->content_ = content_;
+    copy->content_.length = static_cast<std::int64_t>(length);
     return copy;
 }
 

@@ -4,6 +4,7 @@
 #include <iosfwd>
 #include <memory>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "pdfbase/object/dictionary.h"
@@ -37,26 +38,36 @@ public:
 
     // After setLength() this may be more than the number of bytes that exist. bytes() returns only existing
     // bytes.
-    std::int64_t getLength() const { return length_; }
-    bool empty() const { return length_ == 0; }
+    std::int64_t getLength() const { return content_.length; }
+    bool empty() const { return content_.length == 0; }
     const char* getContent() const;  // null when there is none
     std::span<const std::uint8_t> bytes() const;
 
     // Whether the content still lies in its source. fetchContent() reads the content and keeps it in memory.
     // So do getContent(), bytes() and a deep clone().
-    bool isDeferred() const { return source_ != nullptr; }
+    bool isDeferred() const { return content_.source != nullptr; }
     void fetchContent() const;
     // Writes the content to `output`. A content that still lies in its source is copied in small pieces, and
     // isn't kept in memory. Returns getLength() when `output` got that many bytes, and otherwise less.
     std::int64_t copyContentTo(std::ostream& output) const;
 
-    bool isDecodedStream() const { return decoded_; }
-    void setIsDecodedStream(bool decoded) { decoded_ = decoded; }
+    bool isDecodedStream() const { return content_.isDecoded; }
+    void setIsDecodedStream(bool decoded) { content_.isDecoded = decoded; }
 
-    // Both functions replace the content, but leave the modified flag and /Length as they are. They are used
+    // These functions replace the content, but leave the modified flag and /Length as they are. They are used
     // when a stream is read, decrypted or decoded.
     void storeContent(std::vector<std::uint8_t> bytes);
     void storeContent(std::shared_ptr<ContentSource> source);
+
+    // The content as it is now, to be given back later. This costs no memory, because both share the bytes.
+    struct Content {
+        std::shared_ptr<const std::vector<std::uint8_t>> bytes = {};  // null when there are none
+        std::shared_ptr<ContentSource> source = {};
+        std::int64_t length = 0;
+        bool isDecoded = false;
+    };
+    const Content& content() const { return content_; }
+    void storeContent(Content content) noexcept { content_ = std::move(content); }
 
     // The next functions edit the stream and mark it as modified; erase() and resize() don't mark an empty
     // stream.
@@ -80,10 +91,7 @@ private:
     PDFDictionary& parameters();
 
     PDFSmartPtr<PDFDictionary> parameters_;
-    mutable std::vector<std::uint8_t> content_;
-    mutable std::shared_ptr<ContentSource> source_;
-    mutable std::int64_t length_ = 0;
-    bool decoded_ = false;
+    mutable Content content_;
 };
 
 // Whether a numbered object or anything in it was changed.

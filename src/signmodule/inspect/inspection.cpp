@@ -51,8 +51,10 @@ WynErrCode extractWith(Writer write, WynErrCode missing, const InputPdf& pdf, st
 using CertificateGetter = bool (QmDigsignInfo::*)(QmCertInfos&) const;
 
 // Reads the names in the first certificate, which belongs to the signer or to the time-stamping authority.
+// After a failure, `names` is empty: it must not tell of another document.
 template <typename Names>
 WynErrCode namesOf(CertificateGetter get, const InputPdf& pdf, int version, Names& names) {
+    names = Names();
     return inspect(pdf, version, [&](OpenedPdf& opened) {
         QmCertInfos certificates;
         return (opened.signature.*get)(certificates) && !certificates.empty()
@@ -204,6 +206,8 @@ WynErrCode timestampCertAltNames(const InputPdf& pdf, int version, WynCertAltNam
 }
 
 WynErrCode getCertImageNames(std::istream& certificate, WynCertNames& names, WynCertAltNames& altNames) {
+    names = WynCertNames();
+    altNames = WynCertAltNames();
     try {
         QMPlexaCP::QmCertInfo info;
         if (!info.inputCertFile(certificate, true)) {

@@ -141,6 +141,9 @@ void describeTimeStamp(Report& report, const QmDigsignInfo& signature) {
 }  // namespace
 
 WynErrCode getDigSigProfile(const InputPdf& pdf, int fieldNumber, WynWString* profile) {
+    if (profile) {
+        *profile = WynWString();  // after a failure, it must not tell of another document
+    }
     const InputFailures<WynErrCode> failures{WYN_ERROR_INSPECT_INPUT, WYN_ERROR_GET_INFO};
     return withPdf(pdf, failures, [&](OpenedPdf& opened) {
         const QmDigsignInfo& field = opened.signature;

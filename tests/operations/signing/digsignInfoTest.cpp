@@ -4,7 +4,9 @@
 
 #include <array>
 
+#include "operations/signing/signedFile.h"
 #include "support/environmentVariable.h"
+#include "support/pdfBuilder.h"
 
 using namespace QMPlexaCP;
 
@@ -49,4 +51,56 @@ TEST(DigsignInfo, FillsBuffers) {
     info.getBorderPattern(read.data(), 300);
     EXPECT_EQ(read[255], 7);
     EXPECT_EQ(read[256], 0);
+}
+
+// A program may use one description for all documents. What was read of the last signature says nothing about
+// the next field; what the caller has set since stays.
+TEST(DigsignInfo, ForgetsTheSignatureThatItWasReadFrom) {
+    const std::string source = PdfBuilder::withPages(1).build();
+    const std::string certified = sign(source, {.field = "First", .certify = 2, .reason = "Somebody agrees"});
+    DIGSIGN_PERMS_TYPE permission{};
+    bool flag = false;
+    const auto knowsNothing = [&](const QmDigsignInfo& info) {
+        return !info.getHasSigDict() && !info.verifyDigsign() && !info.getPermission(permission, flag) &&
+               info.getSigName().empty() && info.getSigDateStr().empty() && info.getSigContactInfo().empty();
+    };
+    SigningToolkit reader(certified), toolkit(source);
+    QmDigsignInfo info;
+    const auto read = [&] {
+        ASSERT_TRUE(reader.getDigsign(info, "First"));
+        ASSERT_TRUE(info.verifyDigsign() && info.getPermission(permission, flag));
+    };
+    read();
+    info.setSigReason("I agree");
+    EXPECT_FALSE(toolkit.getDigsign(info, "First"));
+    EXPECT_TRUE(knowsNothing(info));
+    EXPECT_EQ(info.getSigReason(), "I agree");
+
+    read();
+    EXPECT_FALSE(toolkit.enumDigsign(0, info));
+    EXPECT_TRUE(knowsNothing(info));
+
+    read();
+    EXPECT_FALSE(reader.nextDigsign(info));
+    EXPECT_TRUE(info.verifyDigsign());  // loops may look at the last field
+    info.setName("Second");
+    info.setSigLocation("Here");
+    ASSERT_TRUE(toolkit.createDigsign(info));
+    EXPECT_TRUE(knowsNothing(info));
+    EXPECT_EQ(info.getSigReason() + info.getSigLocation(), "Here");
+    info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+    std::ostringstream output;
+    toolkit.outputSignDigsign(output, info, plain(), nullptr, SIGN_REAL);
+    EXPECT_EQ(complaintsAbout(output.str(), 1), "");
+
+    // A name that createDigsign() has chosen is no wish of the caller.
+    QmDigsignInfo unnamed;
+    std::string file = source;
+    for (int round = 0; round < 2; ++round) {
+        SigningToolkit next(file);
+        EXPECT_EQ(codeOf([&] { next.createDigsign(unnamed); }), 0);
+        std::ostringstream written;
+        next.outputDigsign(written, plain(), nullptr);
+        file = written.str();
+    }
 }

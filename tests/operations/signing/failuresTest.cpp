@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <regex>
 #include <sstream>
 
 #include "operations/certificates/certLists.h"
 #include "operations/signing/digsignInfo.h"
 #include "operations/signing/signedFile.h"
+#include "support/faults.h"
 #include "support/pdfBuilder.h"
 #include "support/temporaryFolder.h"
 
@@ -19,6 +21,36 @@ std::string withoutPages() {
     builder.objects[2] = "<</Type/Pages/Count 1/Kids[9 0 R]>>";
     builder.objects[3] = "(" + std::string(1000, '-') + ")";  // shorter files don't count as PDF files
     return builder.build();
+}
+
+// A page with a text field that viewers are asked to draw, and a signature field whose value belongs into the
+// field above it.
+std::string withForm() {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[1] =
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[10 0 R 11 0 R]/NeedAppearances true>>>>";
+    builder.objects[3].insert(2, "/Annots[10 0 R 12 0 R]");
+    builder.objects[10] =
+        "<</Subtype/Widget/FT/Tx/T(Name)/V(Green)/DA(/Helv 10 Tf 0 g)/Rect[10 10 90 30]/P 3 0 R>>";
+    builder.objects[11] = "<</FT/Sig/T(Order)/Kids[12 0 R]>>";
+    builder.objects[12] = "<</Subtype/Widget/Parent 11 0 R/Rect[10 40 90 80]/P 3 0 R/F 4>>";
+    return builder.build();
+}
+
+// Everything that the document holds, but no dates. The numbers of the objects don't matter.
+std::string contentOf(const std::string& file) {
+    static const std::regex date("D:[0-9]+[-+Z0-9']*");
+    const std::string objects =
+        throughQpdf(file, {"--qdf", "--no-original-object-ids", "--object-streams=disable"});
+    return std::regex_replace(objects.substr(0, objects.rfind("\nxref\n")), date, "");
+}
+
+int countOf(std::string_view word, std::string_view text) {
+    int count = 0;
+    for (std::size_t at = 0; (at = text.find(word, at)) != text.npos; ++at) {
+        ++count;
+    }
+    return count;
 }
 
 }  // namespace
@@ -156,6 +188,105 @@ TEST(SigningFailures, TheCallersStreamGetsAllOrNothing) {
     EXPECT_EQ(out.str(), "");
     out.setstate(std::ios_base::badbit);
     EXPECT_EQ(codeOf([&] { toolkit.outputDigsign(out, plain(), nullptr); }), 1003);
+}
+
+// Whatever becomes of a signature, later outputs of the open document have nothing of it, and the next signature
+// can be made.
+TEST(SigningFailures, LeaveTheOpenDocumentAsItWas) {
+    const struct {
+        const char* what;
+        int code;
+        const char* target;
+        std::function<void(QmDigsignInfo&, QmFileInfo&)> change;
+    } cases[] = {
+        {"time-stamp server that is down", 171, "/dev/null",
+         [](QmDigsignInfo& info, QmFileInfo&) {
+             info.setTimeStampServer("http://127.0.0.1:1/", "", "", TIMESTAMP_RFC3161_SHA512);
+         }},
+        {"missing picture", 5100, "/dev/null",
+         [](QmDigsignInfo& info, QmFileInfo&) {
+             info.setGraphic(GRAP_IMAGE);
+             info.setImage("/nowhere/seal.png");
+         }},
+        {"full disk", 1003, "/dev/full",
+         [](QmDigsignInfo& info, QmFileInfo& settings) {
+             info.setName("Renamed");
+             info.setPermission(PERMS_READ_NO_CHANGES, true);
+             settings = QmFileInfo();
+             settings.setPdfVersion(VERSION_1_7);
+             settings.setHaveUserPassword(true);
+             settings.setUserPassword("secret");
+         }},
+        {"nothing", 0, "/dev/null", [](QmDigsignInfo&, QmFileInfo&) {}},
+    };
+    for (const std::string& source : {PdfBuilder::withPages(1).build(), withForm()}) {
+        const bool hasForm = source.find("/AcroForm") != std::string::npos;
+        const auto fieldIn = [&](SigningToolkit& toolkit) {
+            QmDigsignInfo info;
+            info.setName("New");
+            info.setRect(1, 10, 50, 90, 90);
+            EXPECT_TRUE(hasForm ? toolkit.getDigsign(info, "Order") : toolkit.createDigsign(info));
+            info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+            return info;
+        };
+        const auto saved = [](SigningToolkit& toolkit) {
+            std::ostringstream output;
+            toolkit.outputDigsign(output, plain(), nullptr);
+            return output.str();
+        };
+        SigningToolkit untouched(source);
+        fieldIn(untouched);
+        const std::string before = saved(untouched);
+        for (const auto& [what, code, target, change] : cases) {
+            SCOPED_TRACE(std::string(what) + (hasForm ? ", with a form" : ""));
+            SigningToolkit toolkit(source);
+            QmDigsignInfo info = fieldIn(toolkit);
+            QmDigsignInfo changed = info;
+            QmFileInfo settings = plain();
+            change(changed, settings);
+            EXPECT_EQ(
+                codeOf([&] { toolkit.outputSignDigsign(target, changed, settings, nullptr, SIGN_REAL); }),
+                code);
+            const std::string after = saved(toolkit);
+            EXPECT_EQ(contentOf(after), contentOf(before));
+            EXPECT_EQ(countOf("endobj", after), countOf("endobj", before));  // nothing is left unused
+
+            QmDigsignInfo found;
+            EXPECT_TRUE(toolkit.getDigsign(found, info.getName().c_str()) && !found.getHasSigDict());
+            std::ostringstream output;
+            toolkit.outputSignDigsign(output, info, plain(), nullptr, SIGN_REAL);
+            EXPECT_EQ(complaintsAboutBytes(output.str(), 1), "");
+        }
+    }
+}
+
+// The same for a source that can't be read for a moment.
+TEST(SigningFailures, LeaveTheOpenDocumentAsItWasWhereverReadingFails) {
+    const std::string source = withForm();
+    std::string before;
+    for (int point = 0; point < 1000; ++point) {
+        SCOPED_TRACE(point);
+        Faults faults;
+        FaultyInput input(faults, source);
+        QmToolkit toolkit;
+        toolkit.inputDigsign(input, "");
+        QmDigsignInfo info;
+        ASSERT_TRUE(toolkit.getDigsign(info, "Order"));
+        info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+        faults = {.failing = point};
+        std::ostringstream output, saved;
+        const int code = codeOf([&] { toolkit.outputSignDigsign(output, info, plain(), nullptr, SIGN_REAL); });
+        const bool isBehindLast = point > 0 && !faults.wereReached();
+        EXPECT_TRUE(code != 0 || complaintsAboutBytes(output.str(), 1).empty());
+        faults = {};
+        toolkit.outputDigsign(saved, plain(), nullptr);
+        const std::string content = contentOf(saved.str());
+        before = point == 0 ? content : before;
+        EXPECT_EQ(content, before);
+        if (isBehindLast) {
+            break;
+        }
+    }
 }
 
 TEST(SigningFailures, LeaveNothingOfACertification) {
