@@ -40,13 +40,14 @@ template <typename Target, typename Write>
 void output(SigningContext& context, Target& target, std::string& warning, Write&& write) {
     warning.clear();
     std::string found;
-    context.output([&] {
+    const auto handOut = [&] {
         writeDocument(failures::digsign, target, [&](OutputDocument& result) {
             result.refuseSource(*context.document()->document().getIstream());
             write(result.stream());
             found = context.warning();
         });
-    });
+    };
+    digsign([&] { context.output(handOut); });
     warning = std::move(found);
 }
 

@@ -9,6 +9,11 @@
 #include "operations/signing/signedFile.h"
 #include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/documents/documents.h"
+#include "support/failingMemory.h"
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
 
 using namespace PdfDigSigSub;
 using namespace QMPlexaCP;
@@ -160,5 +165,39 @@ TEST_F(Documents, GetWhatNewObjectsGiveWhateverWasDoneBefore) {
             firstJob(used);
             EXPECT_EQ(job(used), expected[index]) << name << " after " << before;
         }
+    }
+}
+
+// In each round, a later allocation fails while the document is signed. Nothing of the signature may be left.
+TEST_F(Documents, StayOpenAsTheyWereWhenMemoryIsShort) {
+    const std::string source = withFields(plain, {u"F"});
+    sign(source, u"Other");  // loads libraries that are needed only once
+    const QmFileInfo settings = ::plain();
+    const auto saved = [&](QmToolkit& toolkit) {
+        std::ostringstream output;
+        toolkit.outputDigsign(output, settings, nullptr);
+        return output.str();
+    };
+    SigningToolkit untouched(source);
+    const std::string expected = saved(untouched);
+    bool hasFailed = true;
+    for (long number = 0; hasFailed; number += 13) {
+        SCOPED_TRACE(number);
+        SigningToolkit toolkit(source);
+        QmDigsignInfo field;
+        ASSERT_TRUE(toolkit.getDigsign(field, "F"));
+        field.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+        std::ostringstream output;
+#ifdef __SANITIZE_ADDRESS__
+        const __lsan::ScopedDisabler losses;  // a failed allocation may leak objects that were just made
+#endif
+        allocationsUntilFailure = number;
+        codeOf([&] { toolkit.outputSignDigsign(output, field, settings, nullptr, SIGN_REAL); });
+        hasFailed = allocationsUntilFailure < 0;
+        allocationsUntilFailure = -1;
+        const std::string written = saved(toolkit);
+        EXPECT_EQ(contentOf(written), contentOf(expected));
+        EXPECT_EQ(written.find("/ByteRange"), std::string::npos);
+        EXPECT_NEAR(static_cast<double>(written.size()), static_cast<double>(expected.size()), 500);
     }
 }
