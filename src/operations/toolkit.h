@@ -207,7 +207,8 @@ public:
 
     // --- signature fields. They are numbered from 1, in the order of the form. When a function has read or
     // made a field, `info` belongs to this field. deleteDigsign() and outputSignDigsign() need an `info` that
-    // belongs to a field.
+    // belongs to a field. One `info` can serve for all documents: when another field is made, or when none is
+    // found, it loses what was read of the last signature, and keeps what the caller has set since.
 
     // enumDigsign() reads the first signature field of a page, or of all pages when `page` is 0.
     // nextDigsign() reads the next one. Both return false when there is no such field, but also when the
@@ -243,8 +244,9 @@ public:
     bool getDocVerPdf(int revision, std::ostream& output) const;
 
     // --- output, as often as wanted. outputDigsign() writes the document as it is now. outputSignDigsign()
-    // also signs the field to which `info` belongs. Only one field of an open document can be signed. To sign
-    // another field, open the output with inputDigsign(). Of `settings`, only the protection, the
+    // also signs the field to which `info` belongs. The signature is only in this output, not in the open
+    // document, and after a failure another field can be signed. After a success, this takes another
+    // inputDigsign(), which opens the output. Of `settings`, only the protection, the
     // arrangement for the web and the PDF version have an effect. The PDF version only decides how the output
     // is encrypted.
     //
@@ -413,7 +415,8 @@ public:
     // usually empty. The warning tells when an input was cut off or damaged and has lost something. After
     // mergeFile(), it also tells which inputs have form fields that may look otherwise than before, and after
     // editPDF(), which edits wrote characters that no installed font has. After outputDigsign() and
-    // outputSignDigsign(), it is the text of getSignatureWarning().
+    // outputSignDigsign(), it is the text of getSignatureWarning(). inputDigsign() and inputOutline() empty
+    // it, because they open another document.
     std::string getWarning() const;
 
 private:

@@ -41,6 +41,7 @@ std::string editDocument(std::istream& input, const std::string& password, std::
 
 void QmToolkit::editPDFSub(std::istream& input, const std::string& password, int length, std::ostream& output,
                            const QmEditItem& edits, const QmFileInfo& settings) {
+    warning_.clear();
     warning_ = editDocument(input, usedPassword(password, length), output, edits, settings);
 }
 

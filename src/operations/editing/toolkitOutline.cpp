@@ -16,7 +16,8 @@ auto edit(Step&& step) {
 }
 
 template <typename Input, typename Password>
-void open(EditingContext& context, Input& input, const Password& password) {
+void open(EditingContext& context, std::string& warning, Input& input, const Password& password) {
+    warning.clear();
     edit([&] {
         context.close();
         context.open(std::make_shared<InputDocument>(input), callerPassword(password));
@@ -26,37 +27,37 @@ void open(EditingContext& context, Input& input, const Password& password) {
 }  // namespace
 
 void QmToolkit::inputOutline(const char* path, const char* password) {
-    open(*outlineEditing_, path, password);
+    open(*outlineEditing_, warning_, path, password);
 }
 void QmToolkit::inputOutline(const char16_t* path, const char16_t* password) {
-    open(*outlineEditing_, path, password);
+    open(*outlineEditing_, warning_, path, password);
 }
 void QmToolkit::inputOutline(const std::string& path, const std::string& password) {
-    open(*outlineEditing_, path, password);
+    open(*outlineEditing_, warning_, path, password);
 }
 void QmToolkit::inputOutline(const std::u16string& path, const std::u16string& password) {
-    open(*outlineEditing_, path, password);
+    open(*outlineEditing_, warning_, path, password);
 }
 void QmToolkit::inputOutline(std::istream& input, const std::string& password) {
-    open(*outlineEditing_, input, password);
+    open(*outlineEditing_, warning_, input, password);
 }
 void QmToolkit::inputOutline(std::istream& input, const std::u16string& password) {
-    open(*outlineEditing_, input, password);
+    open(*outlineEditing_, warning_, input, password);
 }
 void QmToolkit::inputOutline(std::istream& input, const char* password) {
-    open(*outlineEditing_, input, password);
+    open(*outlineEditing_, warning_, input, password);
 }
 void QmToolkit::inputOutline(std::istream& input, const char16_t* password) {
-    open(*outlineEditing_, input, password);
+    open(*outlineEditing_, warning_, input, password);
 }
 void QmToolkit::inputOutline(const char* path, const unsigned char* password, int length) {
-    open(*outlineEditing_, path, PasswordBytes{password, length});
+    open(*outlineEditing_, warning_, path, PasswordBytes{password, length});
 }
 void QmToolkit::inputOutline(const char16_t* path, const unsigned char* password, int length) {
-    open(*outlineEditing_, path, PasswordBytes{password, length});
+    open(*outlineEditing_, warning_, path, PasswordBytes{password, length});
 }
 void QmToolkit::inputOutline(std::istream& input, const unsigned char* password, int length) {
-    open(*outlineEditing_, input, PasswordBytes{password, length});
+    open(*outlineEditing_, warning_, input, PasswordBytes{password, length});
 }
 void QmToolkit::closeOutline() {
     edit([&] { outlineEditing_->close(); });

@@ -32,6 +32,7 @@ auto changeWith(const QmFileInfo& settings, std::string& warning) {
 
 void QmToolkit::changeInformationSub(std::istream& input, const std::string& password, int length,
                                      std::ostream& output, const QmFileInfo& settings) {
+    warning_.clear();
     refuseSameStream(input, output);
     // The user's password is enough, too, when the output is arranged for the web and keeps the information
     // and the protection of the document.

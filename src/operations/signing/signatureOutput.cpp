@@ -86,8 +86,7 @@ std::unique_ptr<PDF_Base::OpenedDocument> openShown(const qm_DigsignInfo& info) 
     return shown;
 }
 
-void setGraphic(CSigField& field, const qm_DigsignInfo& info,
-                                const PDF_Base::OpenedDocument* shown) {
+void setGraphic(CSigField& field, const qm_DigsignInfo& info, const PDF_Base::OpenedDocument* shown) {
     if (info.graphic == GRAP_IMAGE) {
         field.setImage(info.imagePath.c_str());
     }
@@ -370,7 +369,8 @@ void SigningContext::prepare(CSigField& field, const qm_DigsignInfo& info, DUMMY
     }
 }
 
-// Whether the last signature, or a field that was made, hides a form which the document had when it was opened.
+// Whether the last signature, or a field that was made, hides a form which the document had when it was
+// opened.
 bool SigningContext::hidesForm() const {
     return state_.isDrawnFromXml && !PDF_Acroform::isDrawnFromXml(state_.document->document());
 }

@@ -59,8 +59,8 @@ public:
     // --- signatureOutput.cpp. write() and sign() write the document into `output`. sign() also reads the
     // written document from `output`. After a failure, the caller must not use what is in `output`.
 
-    // Calls `handOut`, which calls write() or sign(), and gives the document to its receiver. When that fails,
-    // later outputs get nothing of this one, such as its password.
+    // Calls `handOut`, which calls write() or sign(), and gives the document to its receiver. When that
+    // fails, later outputs get nothing of this one, such as its password.
     template <typename HandOut>
     void output(HandOut&& handOut) {
         Lasting before = state_.lasting;
@@ -113,9 +113,9 @@ private:
         int fieldCount = 0;  // the number of signature fields
         bool isSigned = false;
         bool hasUnreadableSignature = false;
-        bool hasUnfinishedSignature = false;              // a signature still waits to be made elsewhere
-        std::vector<int> signingOrder;                    // numbers of the signed fields
-        int certifiedPermission = 0;                      // 0 for a document that isn't certified
+        bool hasUnfinishedSignature = false;  // a signature still waits to be made elsewhere
+        std::vector<int> signingOrder;        // numbers of the signed fields
+        int certifiedPermission = 0;          // 0 for a document that isn't certified
 
         Lasting lasting;
 
@@ -155,8 +155,8 @@ private:
 // can't be read.
 bool readField(const std::shared_ptr<PDF_Acroform::CSigField>& field, qm_DigsignInfo& record);
 
-// Removes what the record has from a signature that was read: the verdict, the signer, the date, the texts and
-// the certification. Whatever the caller has set stays. The record then stands for no field.
+// Removes what the record has from a signature that was read: the verdict, the signer, the date, the texts
+// and the certification. Whatever the caller has set stays. The record then stands for no field.
 void forgetSignature(qm_DigsignInfo& record);
 
 // Whether the field has a signature, readable or not.

@@ -114,6 +114,7 @@ void QmToolkit::addWaterMarkSub(std::istream& input, const std::string& password
                                 WATERMARK_IMAGE_TYPE type, std::istream& source,
                                 const std::string& sourcePassword, int sourceLength, std::ostream& output,
                                 const QmWaterMarkInfo& info, const QmFileInfo& settings) {
+    warning_.clear();
     refuseSameStream(input, output);
     refuseSameStream(source, output);
     const auto document = openMarked(input, usedPassword(password, length), settings);

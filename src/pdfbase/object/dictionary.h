@@ -61,8 +61,6 @@ public:
 
     void remove(const PDFName& name);
     void clear();
-    // Exchanges all entries with `entries`, and leaves the modified flag as it is.
-    void exchange(Entries& entries) noexcept;
 
     // Both functions add the entries of `other` that are absent here. The two dictionaries then share the
     // values. merge() marks the outermost container as modified even when nothing was added.
@@ -93,6 +91,9 @@ private:
     virtual bool output(PDFWriter* writer);
 
     void removeAll();
+    // Exchanges all entries with `entries`, and leaves the modified flag as it is.
+    void exchange(Entries& entries) noexcept;
+    friend class RecordedObjects;
 
     Entries entries_;
 };

@@ -1,5 +1,7 @@
 #include "pdfbase/object/recordedObjects.h"
 
+#include <utility>
+
 namespace PDF_Base {
 
 void RecordedObjects::add(PDFObject* object) {
@@ -8,7 +10,7 @@ void RecordedObjects::add(PDFObject* object) {
     }
     outermost_.push_back({PDFSmartPtr<PDFObject>(object), object->isModified()});
     if (auto* const stream = objectAs<PDFStream>(object)) {
-        streams_.push_back({PDFSmartPtr<PDFStream>(stream), stream->content()});
+        streams_.push_back({PDFSmartPtr<PDFStream>(stream), stream->content_});
         add(stream->getParam());
     } else {
         addContent(object);
@@ -31,7 +33,7 @@ void RecordedObjects::addContent(PDFObject* object) {
 
 void RecordedObjects::restore() noexcept {
     for (auto& [stream, content] : streams_) {
-        stream->storeContent(std::move(content));
+        stream->content_ = std::move(content);
     }
     for (auto& [array, elements] : arrays_) {
         for (const auto& element : array->elements) {

@@ -4,7 +4,6 @@
 #include <iosfwd>
 #include <memory>
 #include <span>
-#include <utility>
 #include <vector>
 
 #include "pdfbase/object/dictionary.h"
@@ -54,20 +53,10 @@ public:
     bool isDecodedStream() const { return content_.isDecoded; }
     void setIsDecodedStream(bool decoded) { content_.isDecoded = decoded; }
 
-    // These functions replace the content, but leave the modified flag and /Length as they are. They are used
+    // Both functions replace the content, but leave the modified flag and /Length as they are. They are used
     // when a stream is read, decrypted or decoded.
     void storeContent(std::vector<std::uint8_t> bytes);
     void storeContent(std::shared_ptr<ContentSource> source);
-
-    // The content as it is now, to be given back later. This costs no memory, because both share the bytes.
-    struct Content {
-        std::shared_ptr<const std::vector<std::uint8_t>> bytes = {};  // null when there are none
-        std::shared_ptr<ContentSource> source = {};
-        std::int64_t length = 0;
-        bool isDecoded = false;
-    };
-    const Content& content() const { return content_; }
-    void storeContent(Content content) noexcept { content_ = std::move(content); }
 
     // The next functions edit the stream and mark it as modified; erase() and resize() don't mark an empty
     // stream.
@@ -88,7 +77,16 @@ public:
     static ObjType getStaticType() { return OBJ_STREAM; }
 
 private:
+    // Copies share the bytes, so they cost no memory.
+    struct Content {
+        std::shared_ptr<const std::vector<std::uint8_t>> bytes = {};  // null when there are none
+        std::shared_ptr<ContentSource> source = {};                   // null when the bytes were fetched
+        std::int64_t length = 0;
+        bool isDecoded = false;
+    };
+
     PDFDictionary& parameters();
+    friend class RecordedObjects;
 
     PDFSmartPtr<PDFDictionary> parameters_;
     mutable Content content_;

@@ -190,8 +190,8 @@ TEST(SigningFailures, TheCallersStreamGetsAllOrNothing) {
     EXPECT_EQ(codeOf([&] { toolkit.outputDigsign(out, plain(), nullptr); }), 1003);
 }
 
-// Whatever becomes of a signature, later outputs of the open document have nothing of it, and the next signature
-// can be made.
+// Whatever becomes of a signature, later outputs of the open document have nothing of it, and the next
+// signature can be made.
 TEST(SigningFailures, LeaveTheOpenDocumentAsItWas) {
     const struct {
         const char* what;
@@ -275,7 +275,8 @@ TEST(SigningFailures, LeaveTheOpenDocumentAsItWasWhereverReadingFails) {
         info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
         faults = {.failing = point};
         std::ostringstream output, saved;
-        const int code = codeOf([&] { toolkit.outputSignDigsign(output, info, plain(), nullptr, SIGN_REAL); });
+        const int code =
+            codeOf([&] { toolkit.outputSignDigsign(output, info, plain(), nullptr, SIGN_REAL); });
         const bool isBehindLast = point > 0 && !faults.wereReached();
         EXPECT_TRUE(code != 0 || complaintsAboutBytes(output.str(), 1).empty());
         faults = {};
