@@ -287,3 +287,17 @@ TEST(ProtectedSigning, LaterOutputsKeepWhatAnEarlierOneGot) {
         EXPECT_EQ(protectionOf(output.str(), password), protection);
     }
 }
+
+TEST(ProtectedSigning, LaterOutputsDontNeedTheRecipientsAnyMore) {
+    SigningToolkit toolkit(sourceOf(6));
+    std::stringstream first, second;
+    {
+        QmCertInfos recipients;
+        recipients.add(certInfo(TestPki::secondSigner()));
+        toolkit.outputDigsign(first, QmFileInfo(), &recipients);
+    }
+    toolkit.outputDigsign(second, plain(), nullptr);
+    QmToolkit reader;
+    EXPECT_EQ(codeOf([&] { reader.inputDigsign(second, certInfo(TestPki::secondSigner())); }), 0);
+    EXPECT_EQ(codeOf([&] { reader.inputDigsign(second, certInfo(TestPki::signer())); }), 176);
+}
