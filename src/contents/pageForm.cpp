@@ -43,13 +43,7 @@ public:
     explicit StreamCollector(PDFDocument* document) : document_(document) {}
 
     void collect(PDFObject* value, int depth = 0) {
-        for (; depth < deepestNesting; ++depth) {
-            auto* const reference = objectAs<PDFIndirect>(value);
-            if (!reference) {
-                break;
-            }
-            value = reference->parse(document_);
-        }
+        value = followed(value, document_);
         if (auto* const stream = objectAs<PDFStream>(value)) {
             streams.push_back(stream);
         } else if (auto* const array = objectAs<PDFObjectArray>(value);
@@ -143,9 +137,11 @@ void PDFPageXObject::putResources(PDFStream& form) const {
     PDFDictionary* const resources = page_->getResource();
     PDFObject* const group = page_->getObject("/Group", false);
     if (owner != getDocument()) {
+        // A page that was added to another document may have fonts and pictures of that document, too.
+        PDFDocument* const source = page_->getDocument() == getDocument() ? owner : page_->getDocument();
         // Without its group the page's colours would blend differently.
-        if ((resources && !getDocument()->putObject(&form, "/Resources", owner, resources)) ||
-            (group && !getDocument()->putObject(&form, "/Group", owner, group))) {
+        if ((resources && !getDocument()->putObject(&form, "/Resources", source, resources)) ||
+            (group && !getDocument()->putObject(&form, "/Group", source, group))) {
             throw Failure(Failure::PICTURE, "The page's resources cannot be copied");
         }
     } else {

@@ -94,7 +94,7 @@ bool AnnotationHandles::erase(CAnnotsOperation& operation, PDFPage& page) {
     if (!annotation) {
         return erasedReplies_.erase({&page, &operation}) > 0;
     }
-    if (annotation->getDoc() != page.getOwner() || operation.getPage() != &page) {
+    if (annotation->getDoc() != page.getDocument() || operation.getPage() != &page) {
         return false;
     }
     const PDFSmartPtr<PDFDictionary> dictionary = annotation->getAnnotDictionary();

@@ -411,7 +411,7 @@ void PDFAnnotation::setPopup(const PDFDictionary& popup) {
 }
 
 void PDFAnnotation::getPopup(PDFDictionary*& popup) const {
-    popup = document_ && popup_ ? objectAs<PDFDictionary>(popup_->parse(document_)) : nullptr;
+    popup = document_ ? followed<PDFDictionary>(popup_.get(), document_) : nullptr;
 }
 
 void PDFAnnotation::getPopup(PDFIndirect*& popup) const {

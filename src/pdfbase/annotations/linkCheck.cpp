@@ -4,7 +4,7 @@
 
 #include "pdfbase/annotations/annotation.h"
 #include "pdfbase/document/destinations.h"
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/annotationRemoval.h"
 
@@ -16,7 +16,7 @@ class LinkTest {
 public:
     explicit LinkTest(PDFDocument& document) : document_(document), pageCount_(document.getPageNum()) {
         for (int number = 1; number <= pageCount_; ++number) {
-            const PDFPage* const page = document.getPage(number);
+            const PDFPage* const page = document.getDocImpl()->getPage(number);
             const auto* const reference = page && page->getOwner() == &document
                                               ? objectAs<PDFIndirect>(page->getPageIndObj())
                                               : nullptr;
@@ -72,7 +72,7 @@ private:
 
 void PDFCheck::initPagesAnnotation(PDFDocument& document) {
     for (int number = document.getPageNum(); number >= 1; --number) {
-        PDFPage* const page = document.getPage(number);
+        PDFPage* const page = document.getDocImpl()->getPage(number);
         if (page && page->getOwner() == &document) {
             page->initAnnotation();
         }
@@ -82,7 +82,7 @@ void PDFCheck::initPagesAnnotation(PDFDocument& document) {
 int PDFCheck::removeInvalidAnnotation_Link(PDFDocument& document) {
     const LinkTest test(document);
     for (int number = document.getPageNum(); number >= 1; --number) {
-        PDFPage* const page = document.getPage(number);
+        PDFPage* const page = document.getDocImpl()->getPage(number);
         if (!page || page->getOwner() != &document) {
             continue;
         }

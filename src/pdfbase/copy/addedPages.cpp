@@ -120,6 +120,7 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     const bool isOwnInTree = &from == this && page->getPageDic()->getValueOf("/Parent");
     if (isOwnInTree || isThisPageInDoc(&from, referenceOf(*page))) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
+        lendAnnotations(*clone, from);
         const auto cloned = from.addObject(clone.get());
         from.merge.copiedPages[cloned->getReference()] = numberInFile(*page);
         clone->remove("/StructParents");  // the structure tree describes only the original page
@@ -147,6 +148,12 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     page->setAddOwner(owner);
     if (&from != this) {
         page->setEqualDoc(representative(merge, from));
+        const bool isChanged = page->getDocument() != from.owner && page->hasOwnDictionary();
+        page = page->takenBy(owner);
+        if (isChanged) {
+            ownVersions.takePage(*page);
+            lendAnnotations(*page->getPageDic(), from);
+        }
     }
     page->setDestFilePageNo(static_cast<int>(pages.pageList.size()) + 1);
     pages.pageList.push_back(page);

@@ -172,7 +172,8 @@ private:
 
     PDFSmartPtr<PDFObject> copyNamedBy(PDFObject* value) const {
         const auto* const reference = objectAs<PDFIndirect>(value);
-        const auto copy = reference ? copies_.find(reference->getReference()) : copies_.end();
+        const bool isOwn = reference && (!reference->getDoc() || reference->getDoc() == document_.owner);
+        const auto copy = isOwn ? copies_.find(reference->getReference()) : copies_.end();
         return copy == copies_.end() ? PDFSmartPtr<PDFObject>() : copy->second->clone(true);
     }
 

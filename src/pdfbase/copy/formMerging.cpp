@@ -57,7 +57,14 @@ const PDFString* nameOfField(const IndirectObj& field, PDFDocImpl& document) {
 // Changes to the fields of one source document. Only the copies of these fields get the changes.
 class FieldChanges {
 public:
-    explicit FieldChanges(PDFDocImpl& document) : document_(document), copies_(document) {}
+    // Begins with what `target` has changed on the pages that it took.
+    FieldChanges(PDFDocImpl& document, const PDFDocImpl& target) : document_(document), copies_(document) {
+        for (const auto& [original, version] : target.ownVersions.all()) {
+            if (original.document == &document) {
+                objects_.emplace(original.reference, followed(version.get())->clone(true));
+            }
+        }
+    }
 
     PDFDictionary* changed(const IndirectObj& field) {
         const auto found = objects_.find(field);
@@ -193,11 +200,13 @@ std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source
         if (shared && !lists.insert(shared->getReference()).second) {
             continue;
         }
-        const auto* const annotations =
-            page->getOwner() == source.owner ? objectAs<PDFObjectArray>(page->getAnnots()) : nullptr;
+        const auto* const annotations = page->getOwner() == source.owner
+                                            ? objectAs<PDFObjectArray>(page->getObject("/Annots", true))
+                                            : nullptr;
         for (std::size_t i = 0; annotations && i < annotations->elements.size(); ++i) {
             // This goes up by /Parent, because in damaged forms a field doesn't list all its parts.
             const auto* part = objectAs<PDFIndirect>(annotations->elements[i].get());
+            part = part ? &document.ownVersions.originalOf(*part) : nullptr;
             while (part && taken.insert(part->getReference()).second) {
                 const auto* const field =
                     objectAs<PDFDictionary>(source.parseIndirectObj(part->getReference()));
@@ -409,7 +418,7 @@ std::map<PDFDocImpl*, SourceForm> prepareSourceFields(PDFDocImpl& document, cons
     std::map<PDFDocImpl*, SourceForm> forms;
     for (PDFDocImpl* const source : sources) {
         PDFDictionary* const form = formOf(*source);
-        FieldChanges changes(*source);
+        FieldChanges changes(*source, document);
         SourceForm& prepared = forms[source];
         const std::vector<PDFIndirect*> tops = sourceFields(document, *source);
         const std::size_t originals = fieldsIn(*source, form, "/Fields").size();  // the others are copies

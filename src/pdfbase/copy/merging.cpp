@@ -221,6 +221,9 @@ void mergePages(PDFDocImpl& document, const SourceList& sources, ObjectCopier& c
 void mergeSources(PDFDocImpl& document, SavePlan& plan) {
     ObjectCopier& copier = *plan.copier;
     PlannedChanges changes(document, plan);
+    for (const auto& [original, version] : document.ownVersions.all()) {
+        copier.replace(original, followed(version.get()));
+    }
     SourceList sources = sourcesOf(document);
     if (!sources.empty()) {
         mergePages(document, sources, copier, changes);

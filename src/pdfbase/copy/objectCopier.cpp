@@ -10,6 +10,7 @@
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/signatureSearch.h"
+#include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
@@ -85,13 +86,28 @@ void forEachDictionary(PDFObject* object, Visitor visit) {
     }
 }
 
+// Returns the key of an entry that holds a destination on a page which has another size in the target, and
+// the scaled destination. Returns null for both when there is none.
+std::pair<const char*, PDFSmartPtr<PDFObjectArray>> scaledDestination(PDFDictionary& dictionary,
+                                                                      PDFDocImpl& source,
+                                                                      const OwnVersions& versions) {
+    for (const char* const key : {"/Dest", "/D"}) {
+        if (auto scaled = versions.scaled(followed<PDFObjectArray>(dictionary.getValueOf(key)), source)) {
+            return {key, std::move(scaled)};
+        }
+    }
+    return {};
+}
+
 // The object as it can stand in another file: without signatures, and with destinations in the place of their
 // names.
-PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source) {
+PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
+                                           const OwnVersions& versions) {
     bool isBound = false;
     forEachDictionary(object.get(), [&](PDFDictionary& dictionary) {
         isBound = isBound || namedDestination(dictionary, source).second ||
-                  hasSignatureDictionary(*source.owner, dictionary);
+                  hasSignatureDictionary(*source.owner, dictionary) ||
+                  scaledDestination(dictionary, source, versions).second;
     });
     if (!isBound) {
         return object;
@@ -103,6 +119,9 @@ PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object,
         }
         if (const auto [key, array] = namedDestination(dictionary, source); array) {
             dictionary.put(key, array->clone(true));
+        }
+        if (const auto [key, array] = scaledDestination(dictionary, source, versions); array) {
+            dictionary.put(key, array);
         }
     });
     return copy;
@@ -121,7 +140,10 @@ bool hasChangedObjects(PDFDocImpl& document) {
 }  // namespace
 
 void ObjectCopier::shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument) {
-    if (!hasChangedObjects(document) && !hasChangedObjects(equalDocument)) {
+    const bool hasVersions = std::ranges::any_of(target_.ownVersions.all(), [&](const auto& version) {
+        return version.first.document == &document || version.first.document == &equalDocument;
+    });
+    if (!hasVersions && !hasChangedObjects(document) && !hasChangedObjects(equalDocument)) {
         equalDocuments_.emplace(&document, &equalDocument);
     }
 }
@@ -157,6 +179,13 @@ PDFSmartPtr<PDFIndirect> ObjectCopier::add(PDFDocImpl& source, PDFObject* root, 
 
 void ObjectCopier::addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
                            bool inResources) {
+    // The first object may have come by way of other documents, so only now it is known that texts in the
+    // fonts of this document are shown.
+    if (sources_.insert(&source).second) {
+        for (const auto& [name, font] : source.output.fonts) {
+            font->prepareFont();
+        }
+    }
     const auto* const stream = objectAs<PDFStream>(object.get());
     if (stream && !hasChanges(stream) && source.source.xrefEntries.contains(key.reference)) {
         const auto limit = limits_.try_emplace(&source, source.source.unpacking).first;
@@ -169,7 +198,7 @@ void ObjectCopier::addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& obj
     }
     numbers_.emplace(key, number->second);
     places_.emplace(number->second, copies_.size());
-    copies_.push_back({withoutSurroundings(object, source), &source, number->second});
+    copies_.push_back({withoutSurroundings(object, source, target_.ownVersions), &source, number->second});
     steps_.push_back({copies_.back().object.get(), &source, inResources});
 }
 
@@ -198,10 +227,25 @@ void ObjectCopier::walk(const Step& step, Reach reach) {
     }
 }
 
-void ObjectCopier::addReference(const PDFIndirect& reference, const Step& from, Reach reach) {
+// The target's own objects aren't copied, but new ones may need objects of other documents. For example,
+// somebody may have drawn on a page of another document.
+void ObjectCopier::walkOwn(const IndirectObj& reference, const Step& from) {
+    const auto added = target_.source.objectMap.find(reference);
+    if (added != target_.source.objectMap.end() && !isPageTreePart(added->second.get()) &&
+        walkedOwn_.insert(reference).second) {
+        steps_.push_back({added->second.get(), &target_, from.inResources});
+    }
+}
+
+void ObjectCopier::addReference(const PDFIndirect& named, const Step& from, Reach reach) {
+    const PDFIndirect& reference = target_.ownVersions.originalOf(named);
     PDFDocImpl& source = reference.getDoc() ? *reference.getDoc()->getDocImpl() : *from.source;
     const CopyKey key{reference.getReference(), &source, nullptr};
-    if (&source == &target_ || has(key)) {
+    if (&source == &target_) {
+        walkOwn(key.reference, from);
+        return;
+    }
+    if (has(key)) {
         return;
     }
     const auto replacement = replacements_.find(key);
@@ -251,7 +295,8 @@ PDFObject* ObjectCopier::select(const IndirectObj& reference) {
     return copy ? copy->object.get() : nullptr;
 }
 
-std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& reference) const {
+std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& named) const {
+    const PDFIndirect& reference = target_.ownVersions.originalOf(named);
     const PDFDocImpl* const document = reference.getDoc() ? reference.getDoc()->getDocImpl() : current_;
     if (document != &target_) {
         const auto found = numbers_.find({reference.getReference(), document, nullptr});

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -48,7 +49,7 @@ public:
     // references that stand in this copy. When there is no such copy, numberOf() answers for references in
     // the target's own objects.
     PDFObject* select(const IndirectObj& reference);
-    std::optional<IndirectObj> numberOf(const PDFIndirect& reference) const override;
+    std::optional<IndirectObj> numberOf(const PDFIndirect& named) const override;
 
 private:
     struct Copy {
@@ -63,8 +64,9 @@ private:
     };
 
     const Copy* copyOf(const IndirectObj& reference) const;
+    void walkOwn(const IndirectObj& reference, const Step& from);
     void walk(const Step& start, Reach reach);
-    void addReference(const PDFIndirect& reference, const Step& from, Reach reach);
+    void addReference(const PDFIndirect& named, const Step& from, Reach reach);
     void addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
                  bool inResources);
 
@@ -76,6 +78,8 @@ private:
     std::vector<Copy> copies_;
     std::map<unsigned, std::size_t> places_;  // the places in `copies_`, by number
     std::vector<Step> steps_;
+    std::set<const PDFDocImpl*> sources_;  // the documents from which objects were copied
+    std::set<IndirectObj> walkedOwn_;      // objects of the target that copies refer to
     std::map<CopyKey, PDFSmartPtr<PDFObject>> replacements_;
     std::map<const PDFDocImpl*, PDFDocImpl*> equalDocuments_;
     // How many more bytes of streams may be copied from each document. Without this limit, the copy of a

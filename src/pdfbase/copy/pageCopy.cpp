@@ -35,8 +35,7 @@ PDFObject* destinationOf(PDFDictionary& link, PDFDocument* owner) {
     return kind && *kind == "/GoTo" ? entry(action, "/D", owner) : nullptr;
 }
 
-bool leadsNowhere(PDFObject* annotation, PDFDocImpl& source, PDFDocImpl& target) {
-    auto* const link = followed<PDFDictionary>(annotation);
+bool leadsNowhere(PDFDictionary* link, PDFDocImpl& source, PDFDocImpl& target) {
     const auto* const kind = entry<PDFName>(link, "/Subtype", source.owner);
     if (!kind || *kind != "/Link") {
         return false;
@@ -59,16 +58,19 @@ PDFSmartPtr<PDFObjectArray> keptAnnotations(const PDFObjectArray& annotations, P
     const auto kept = makeObject<PDFObjectArray>();
     bool isChanged = false;
     for (PDFSmartPtr<PDFObject> annotation : annotations.elements) {
+        auto* const dictionary = followed<PDFDictionary>(annotation.get(), &owner);
+        if (const auto* const reference = objectAs<PDFIndirect>(annotation.get())) {
+            annotation = makeObject<PDFIndirect>(target.ownVersions.originalOf(*reference));
+        }
         if (signatures.contains(annotation.get(), owner)) {
             isChanged = true;
-            const auto picture =
-                signatures.pictureOf(*followed<PDFDictionary>(annotation.get(), &owner), owner);
+            const auto picture = signatures.pictureOf(*dictionary, owner);
             if (picture && objectAs<PDFIndirect>(annotation.get())) {
                 copier.replace(keyOf(annotation.get(), source), picture.get());
             } else {
                 annotation = picture.get();
             }
-        } else if (target.output.checkAnnotation && leadsNowhere(annotation.get(), source, target)) {
+        } else if (target.output.checkAnnotation && leadsNowhere(dictionary, source, target)) {
             isChanged = true;
             continue;
         }

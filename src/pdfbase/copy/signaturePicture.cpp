@@ -57,7 +57,8 @@ bool SignatureWidgets::contains(PDFObject* annotation, PDFDocument& document) co
         return false;
     }
     const auto* const reference = objectAs<PDFIndirect>(annotation);
-    bool isFound = reference && found_.contains(reference->getReference());
+    const bool isOwn = reference && (!reference->getDoc() || reference->getDoc() == &document);
+    bool isFound = isOwn && found_.contains(reference->getReference());
     for (int level = 0; field && !isFound && level < deepestForm; ++level) {
         isFound = hasSignatureDictionary(document, *field);
         field = entry<PDFDictionary>(field, "/Parent", &document);

@@ -14,4 +14,7 @@ PDFObject* findNamedDestination(PDFDocument* document, PDFObject* name);
 // Returns null when there is no array, and when `value` is a reference.
 PDFObjectArray* destinationArray(PDFDocument* document, PDFObject* value);
 
+// Scales the place on the page to which the destination leads.
+void scaleDestination(PDFObjectArray& destination, float horizontal, float vertical);
+
 }  // namespace PDF_Base

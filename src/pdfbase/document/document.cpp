@@ -113,7 +113,7 @@ std::int64_t PDFDocument::getSourceFileIndPos(PDFIndirect* reference) {
 }
 
 PDFPage* PDFDocument::getPage(const int& number) {
-    return impl_->getPage(number);
+    return impl_->getOwnPage(number);
 }
 
 int PDFDocument::getPageNum() const {

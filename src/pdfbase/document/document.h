@@ -116,7 +116,8 @@ public:
     // Appends a page, normally of another document. Each save copies the page from there: the other document
     // and its source must stay open until this document is saved for the last time. A page that this document
     // has already is copied, and the copy gets annotations of its own. An incremental save can't write pages
-    // of other documents.
+    // of other documents. Somebody may draw on the added page, turn it and so on, as soon as getPage() has
+    // returned it here. This changes neither the other document nor others that took the same page.
     bool addPage(PDFPage* page);
     // After these edits, viewers show the same label for each page as before, such as "iv". A blank page gets
     // an empty label in a document with labels.

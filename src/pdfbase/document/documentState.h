@@ -16,6 +16,7 @@
 #include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/copy/fileKey.h"
+#include "pdfbase/copy/ownVersions.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/outputRequest.h"
 #include "pdfbase/io/crossReference.h"
@@ -155,8 +156,8 @@ struct MergeState {
     bool fileKeyKnown = false;
     std::string sourceDigest;
     // Objects of this document that only other documents need, because they have taken pages from this
-    // document: copies of pages and annotations, and values that pages inherit. A save of this document
-    // leaves these objects out.
+    // document: copies of pages and annotations, and values that pages inherit. Also the objects that
+    // `ownVersions` has made. A save of this document leaves these objects out.
     std::set<IndirectObj> lentObjects;
     // For each inherited value that copies of pages need: the object in `lentObjects` that holds the value.
     // Null for a small value, which is repeated in each copy.
@@ -237,6 +238,7 @@ public:
     PageListState pages;
     OutlineState outline;
     MergeState merge;
+    OwnVersions ownVersions{*this};
     ViewState view;
     OutputState output;
 
@@ -259,6 +261,9 @@ public:
     // pageList.cpp
     bool loadPages();
     PDFPage* getPage(int number);
+    // Returns the page for a caller, who may change it. So a page of another document gets entries of its own
+    // first.
+    PDFPage* getOwnPage(int number);
     int getPageNum();
     void setPageNum(int count);
     bool getPageSize(float& width, float& height, int number);

@@ -20,6 +20,14 @@ PDFPage* PDFDocImpl::getPage(int number) {
                : nullptr;
 }
 
+PDFPage* PDFDocImpl::getOwnPage(int number) {
+    PDFPage* const page = getPage(number);
+    if (page && !page->hasOwnDictionary()) {
+        ownVersions.takePage(*page);
+    }
+    return page;
+}
+
 // Returns the number of pages in the list. Until the list is loaded, returns the number from setPageNum() if
 // there is one. /Count in the file isn't used, because it may be wrong.
 int PDFDocImpl::getPageNum() {

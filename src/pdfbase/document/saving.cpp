@@ -166,12 +166,11 @@ OutputRequest PDFDocImpl::completed(const OutputRequest& wanted) {
     return request;
 }
 
-// Prepares the fonts of this document, and of the documents that pages and objects come from.
+// Prepares the fonts of this document. Those of other documents are prepared when objects are copied from
+// there.
 void PDFDocImpl::prepareFonts() const {
-    for (const PDFDocImpl* const document : involvedDocuments(*this)) {
-        for (const auto& [key, font] : document->output.fonts) {
-            font->prepareFont();
-        }
+    for (const auto& [key, font] : output.fonts) {
+        font->prepareFont();
     }
 }
 

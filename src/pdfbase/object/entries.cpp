@@ -7,7 +7,7 @@ namespace PDF_Base {
 PDFObject* followed(PDFObject* value, PDFDocument* document) {
     constexpr int mostReferences = 32;
     for (int count = 0; auto* const reference = objectAs<PDFIndirect>(value); ++count) {
-        PDFDocument* const holder = document ? document : reference->getDoc();
+        PDFDocument* const holder = reference->getDoc() ? reference->getDoc() : document;
         if (!holder || count == mostReferences) {
             return nullptr;
         }

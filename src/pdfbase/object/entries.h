@@ -15,9 +15,8 @@
 
 // These functions read and write the entries of dictionaries and the elements of arrays as plain C++ values.
 // When a value is a reference, the functions that read use the object that the reference names. They return
-// nothing for a value that is missing or of another kind. A null dictionary counts as empty. References are
-// looked up in `document`. When `document` is null, they are looked up in the document that they were read
-// from.
+// nothing for a value that is missing or of another kind. A null dictionary counts as empty. A reference is
+// looked up in the document that it names. `document` is for references that name none.
 namespace PDF_Base {
 
 // Returns the object that a reference names, and any other value itself. Returns null when there is no such

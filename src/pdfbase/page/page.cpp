@@ -25,7 +25,7 @@ std::vector<float> boxIn(PDFObject* value, PDFDocument* document) {
 
 }  // namespace
 
-PDFPage::PDFPage(PDFDocument* document) : owner_(document) {
+PDFPage::PDFPage(PDFDocument* document) : owner_(document), document_(document) {
     const auto dictionary = makeObject<PDFDictionary>(PDFName("/Page"));
     dictionary->put("/Resources", new PDFDictionary);
     const auto mediaBox = makeObject<PDFObjectArray>();
@@ -40,9 +40,24 @@ PDFPage::PDFPage(PDFDocument* document) : owner_(document) {
 
 PDFPage::PDFPage(PDFDocument* document, PDFObject* pageObject, int sourcePage, int destinationPage)
     : owner_(document),
+      document_(document),
       pageObject_(pageObject),
       sourceFilePageNo_(sourcePage),
       destFilePageNo_(destinationPage) {}
+
+PDFSmartPtr<PDFPage> PDFPage::takenBy(PDFDocument* document) {
+    auto page = makeObject<PDFPage>(owner_, pageObject_.get(), sourceFilePageNo_, 0);
+    page->document_ = page->addOwner_ = document;
+    page->equalDoc_ = equalDoc_;
+    page->original_ = PDFSmartPtr<PDFPage>(this);
+    page->pageDictionary_ = getPageDic();
+    return page;
+}
+
+void PDFPage::setOwnDictionary(const PDFSmartPtr<PDFDictionary>& dictionary) {
+    ownDictionary_ = dictionary;
+    pageDictionary_ = dictionary.get();
+}
 
 PDFDictionary* PDFPage::getPageDic() {
     if (!pageDictionary_) {

@@ -13,6 +13,7 @@
 
 namespace PDF_Base {
 
+class OwnVersions;
 class PDFDocImpl;
 
 // The four numbers of a page box in the order of the file. `left` may be greater than `right`, and `bottom`
@@ -44,7 +45,13 @@ public:
     PDFPage(PDFDocument* document, PDFObject* pageObject, int sourcePage, int destinationPage);
     ~PDFPage() override;
 
+    // The document that the page's objects come from. For a page that was added to another document, this is
+    // the document that it was added from.
     PDFDocument* getOwner() const { return owner_; }
+    // The document whose page this is. It gets the objects that the page needs for its changes.
+    PDFDocument* getDocument() const { return document_; }
+    // An added page has the dictionary of the original, until it gets its own.
+    bool hasOwnDictionary() const { return !original_ || ownDictionary_; }
     // The document that the page was added to by PDFDocument::addPage(); null for other pages.
     PDFDocument* getAddOwner() const { return addOwner_; }
     void setAddOwner(PDFDocument* document) { addOwner_ = document; }
@@ -173,6 +180,12 @@ private:
     using PDFDictionary::size;
     using PDFDictionary::store;
 
+    friend class OwnVersions;
+    friend class PDFDocImpl;
+    // Returns this page as `document` has it, which takes it from another document.
+    PDFSmartPtr<PDFPage> takenBy(PDFDocument* document);
+    void setOwnDictionary(const PDFSmartPtr<PDFDictionary>& dictionary);
+
     // Returns the entry of the page, or of the nearest node above that has the entry as a T; null when there
     // is none. With `remember`, the page gets a copy of an inherited value.
     template <class T>
@@ -189,10 +202,14 @@ private:
     void eraseListed(PDFObjectArray& array, const std::list<PDFAnnotation*>& erased);
 
     PDFDocument* owner_ = nullptr;
+    PDFDocument* document_ = nullptr;
     PDFDocument* addOwner_ = nullptr;
     PDFDocImpl* equalDoc_ = nullptr;
+    PDFSmartPtr<PDFPage> original_;  // null for a page that wasn't added from another document
     PDFSmartPtr<PDFObject> pageObject_;
-    PDFDictionary* pageDictionary_ = nullptr;  // the document keeps it alive
+    PDFDictionary* pageDictionary_ = nullptr;  // `ownDictionary_`, or one that the document keeps alive
+    PDFSmartPtr<PDFDictionary> ownDictionary_;
+    bool hasOwnAnnotations_ = false;
     int sourceFilePageNo_ = 0;
     int destFilePageNo_ = 0;
     int pagesIndex_ = 0;

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "pdfbase/annotations/annotation.h"
-#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentState.h"
 #include "pdfbase/object/unsharedEntries.h"
 #include "pdfbase/page/annotationRemoval.h"
 
@@ -35,7 +35,7 @@ bool isListed(const PDFDictionary& annotation) {
 // null for it. A reference to a missing object is returned, because it may be erased.
 PDFIndirect* popupOf(PDFDictionary& annotation, PDFDocument* document) {
     auto* const reference = objectAs<PDFIndirect>(annotation.getValueOf("/Popup"));
-    PDFObject* const object = reference ? reference->parse(document) : nullptr;
+    PDFObject* const object = followed(reference, document);
     auto* const popup = objectAs<PDFDictionary>(object);
     const bool isPopup = nameOf(popup, "/Subtype") == "/Popup" && !holdsPages(*popup);
     return !object || isPopup ? reference : nullptr;
@@ -53,18 +53,26 @@ void FilterIterator::increment() {
 }
 
 PDFPage::~PDFPage() {
+    if (original_ && original_->addOwner_ == document_) {
+        original_->addOwner_ = nullptr;  // the document may be gone soon
+    }
     for (const PDFAnnotation* annotation : annotations_) {
         delete annotation;
     }
 }
 
+// Whoever asks for the annotations may change them. So an added page gets its own now.
 PDFObject* PDFPage::getAnnots() {
+    if (ownDictionary_ && !hasOwnAnnotations_) {
+        hasOwnAnnotations_ = true;
+        document_->getDocImpl()->ownVersions.takeAnnotations(*this);
+    }
     return getObject("/Annots", true);
 }
 
 std::pair<PDFObject*, bool> PDFPage::getMacroAnnots() {
-    PDFDictionary* const page = getPageDic();
-    return page ? page->getMacroParsedValueOf(owner_, "/Annots") : std::pair<PDFObject*, bool>();
+    PDFObject* const annotations = getAnnots();
+    return {annotations, annotations && annotations == getObject("/Annots", false)};
 }
 
 void PDFPage::addAnnots(PDFObject* annotations) {
@@ -93,7 +101,7 @@ bool PDFPage::initAnnotation() {
         isNamedTwice_ = isNamedTwice_ || (reference && !references.insert(reference->getReference()).second);
         const PDFSmartPtr<PDFDictionary> dictionary(followed(element.get(), owner_));
         if (dictionary && isListed(*dictionary) && known.insert(dictionary.get()).second) {
-            annotations_.push_back(new PDFAnnotation(dictionary, owner_));
+            annotations_.push_back(new PDFAnnotation(dictionary, document_));
             annotations_.back()->setIndirect(reference);
             annotations_.back()->setAnnotArrary(array);
         }
@@ -116,7 +124,7 @@ PDFSmartPtr<PDFObjectArray> PDFPage::appendAnnots(PDFIndirect* annotation) {
     if (!array) {
         array = makeObject<PDFObjectArray>();
         appendTo(*array, annotation);
-        addAnnots(owner_->addObject(array.get()).get());
+        addAnnots(document_->addObject(array.get()).get());
         return array;
     }
     appendTo(*array, annotation);
@@ -131,7 +139,7 @@ PDFSmartPtr<PDFObjectArray> PDFPage::appendAnnots(PDFIndirect* annotation) {
 std::pair<FilterIterator, bool> PDFPage::insertAnnotation(PDFAnnotation& annotation) {
     initAnnotation();
     annotationState_ = BUILT;
-    const PDFSmartPtr<PDFIndirect> reference = owner_->addObject(annotation.getAnnotDictionary().get());
+    const PDFSmartPtr<PDFIndirect> reference = document_->addObject(annotation.getAnnotDictionary().get());
     annotation.setIndirect(reference.get());
     annotation.setAnnotArrary(appendAnnots(reference.get()));
     annotations_.push_back(&annotation);
@@ -192,7 +200,7 @@ void PDFPage::eraseListed(PDFObjectArray& array, const std::list<PDFAnnotation*>
         }
         if (PDFIndirect* const popup = popupOf(*dictionary, owner_)) {
             references.insert(popup->getReference());
-            if (auto* const popupDictionary = objectAs<PDFDictionary>(popup->parse(owner_))) {
+            if (auto* const popupDictionary = followed<PDFDictionary>(popup, owner_)) {
                 popupDictionary->clear();
             }
         }

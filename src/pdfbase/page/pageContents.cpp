@@ -2,6 +2,7 @@
 // such an array, so a page makes a copy of its own before it changes the array.
 
 #include "pdfbase/document/document.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/page/savedStates.h"
@@ -21,22 +22,13 @@ std::string repeated(std::string_view word, int times) {
 }  // namespace
 
 PDFObject* PDFPage::getContents() {
-    PDFObject* value = getObject("/Contents", false);
+    PDFObject* const value = getObject("/Contents", false);
     if (objectAs<PDFObjectArray>(value)) {
         return value;
     }
-    constexpr int longestChain = 100;  // the references of a damaged file may form a circle
-    for (int step = 0; step < longestChain; ++step) {
-        auto* const reference = objectAs<PDFIndirect>(value);
-        if (!reference) {
-            return nullptr;  // no stream, because only a reference can lead to one
-        }
-        value = reference->parse(owner_);
-        if (value && (value->isA(OBJ_STREAM) || value->isA(OBJ_ARRAY))) {
-            return value;
-        }
-    }
-    return nullptr;
+    // Only a reference can lead to a stream.
+    PDFObject* const contents = objectAs<PDFIndirect>(value) ? followed(value, owner_) : nullptr;
+    return contents && (contents->isA(OBJ_STREAM) || contents->isA(OBJ_ARRAY)) ? contents : nullptr;
 }
 
 PDFObjectArray* PDFPage::ownContentArray() {
@@ -82,7 +74,7 @@ PDFSmartPtr<PDFIndirect> PDFPage::newContent(std::string_view text) {
     const auto stream = makeObject<PDFStream>(new PDFDictionary);
     stream->setContent(text.data(), static_cast<long>(text.size()));
     stream->setIsDecodedStream(true);
-    return owner_->addObject(stream.get());
+    return document_->addObject(stream.get());
 }
 
 bool PDFPage::savePageContentState() {

@@ -38,15 +38,6 @@ void letZoom(const PDFAnnotation& annotation) {
     }
 }
 
-// The kinds of destinations, and for each of their operands whether it is horizontal, vertical or neither.
-struct DestinationAxes {
-    const char* kind;
-    std::string_view axes;
-};
-constexpr DestinationAxes destinationAxes[] = {{"/XYZ", "xy-"}, {"/Fit", ""},      {"/FitH", "y"},
-                                               {"/FitV", "x"},  {"/FitR", "xyxy"}, {"/FitB", ""},
-                                               {"/FitBH", "y"}, {"/FitBV", "x"}};
-
 std::string sixDecimals(float value) {
     std::array<char, 64> text;
     const auto end =
@@ -197,7 +188,7 @@ std::vector<PageDestination> destinationsIn(PDFDocument& document) {
     add(destinationArray(&document, entry(document.getCatalog(), "/OpenAction", &document)));
     visitBookmarks(document, [&](const PDFOutline& item) { addOwn(*item.getOutlineDic()); });
     for (int number = 1; number <= document.getPageNum(); ++number) {
-        PDFPage* const page = document.getPage(number);
+        PDFPage* const page = document.getDocImpl()->getPage(number);
         if (page && page->getOwner() == &document && page->initAnnotation()) {
             for (auto link = page->beginAnnotations(); link != page->endAnnotation(); ++link) {
                 addOwn(*(*link)->getAnnotDictionary());
@@ -234,12 +225,7 @@ public:
             destination->elements.size() < 2 || !done_.insert(destination).second) {
             return;
         }
-        const auto* const kind = followed<PDFName>(destination->elements[1].get());
-        for (const DestinationAxes& known : destinationAxes) {
-            if (kind && *kind == known.kind) {
-                scaleOperands(*destination, known.axes);
-            }
-        }
+        scaleDestination(*destination, horizontal_, vertical_);
     }
 
     void scale(const PDFAnnotation& link) {
@@ -256,21 +242,6 @@ public:
     }
 
 private:
-    void scaleOperands(PDFObjectArray& destination, std::string_view axes) {
-        constexpr std::size_t first = 2;
-        eraseFrom(destination, first + axes.size(), destination.elements.size());
-        for (std::size_t i = first; i < destination.elements.size(); ++i) {
-            const auto* const number = numberIn(followed(destination.elements[i].get()));
-            const char axis = axes[i - first];
-            if (number && axis != '-') {
-                const float factor = axis == 'x' ? horizontal_ : vertical_;
-                const PDFSmartPtr<PDFObject> scaled(new PDFNumeric(number->getReal() * factor));
-                eraseFrom(destination, i);
-                insertInto(destination, i, scaled);
-            }
-        }
-    }
-
     const PDFIndirect* page_;
     float horizontal_;
     float vertical_;
@@ -331,6 +302,11 @@ void PDFPage::scaleDestinations(float horizontal, float vertical) {
     if (!reference) {
         return;
     }
+    if (document_ != owner_) {  // the destinations belong to the other document, which stays as it is
+        document_->getDocImpl()->ownVersions.scaleDestinationsTo(
+            keyOf(getPageIndObj(), *owner_->getDocImpl()), horizontal, vertical);
+        return;
+    }
     OutlineState& outline = owner_->getDocImpl()->outline;
     auto destinations = std::exchange(outline.destinations, std::nullopt);
     if (!destinations) {
@@ -369,7 +345,7 @@ void PDFPage::scalePatterns(float horizontal, float vertical) {
         putNumbers(*entries, "/Matrix",
                    scaled(matrix && matrix->size() == 6 ? *matrix : std::vector<float>{1, 0, 0, 1, 0, 0},
                           {horizontal, vertical}));
-        scaledPatterns->put(name, owner_->addObject(pattern.get()).get());
+        scaledPatterns->put(name, document_->addObject(pattern.get()).get());
     }
     const PDFSmartPtr<PDFDictionary> own(resources->clone(true).get());
     own->put("/Pattern", scaledPatterns.get());

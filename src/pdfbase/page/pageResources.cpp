@@ -19,7 +19,8 @@ PDFSmartPtr<PDFDictionary> PageResources::category(const PDFName& key) {
     }
     for (const auto& [name, value] : found->entries()) {
         usedNames_.insert(name);
-        if (const auto* const reference = objectAs<PDFIndirect>(value.get())) {
+        const auto* const reference = objectAs<PDFIndirect>(value.get());
+        if (reference && (!reference->getDoc() || reference->getDoc() == document_)) {
             referenceNames_.emplace(reference->getReference(), name);
         }
     }
