@@ -3,12 +3,16 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
+#include <vector>
 
 #include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/furtherWidgets.h"
+#include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -19,6 +23,9 @@ class AnnotationCopies {
 public:
     AnnotationCopies(PDFDocImpl& document, CopiedFields& fields, int time)
         : document_(document), fields_(fields), time_(time) {}
+    // The fields aren't copied: `widgets` gets the copies of their widgets.
+    AnnotationCopies(PDFDocImpl& document, CopiedFields& fields, FurtherWidgets& widgets)
+        : document_(document), fields_(fields), time_(0), widgets_(&widgets) {}
 
     // Copies an annotation. A signature becomes a picture. An annotation that the page holds directly needs
     // no copy here, because it is copied with the page. Returns false for a signature that has no picture:
@@ -39,10 +46,14 @@ public:
             }
             return picture != nullptr;
         }
-        if (nameOf(dictionary, "/Subtype", document_.owner) == "/Widget") {
+        const bool isWidget = nameOf(dictionary, "/Subtype", document_.owner) == "/Widget";
+        if (isWidget && !widgets_) {
             addFields(reference);
         } else if (reference && dictionary) {
             copy(reference->getReference(), *dictionary);
+            if (isWidget) {
+                widgets_->add(reference->getReference(), copiesOf_.at(dictionary));
+            }
         }
         if (PDFObject* const popup = dictionary ? dictionary->getValueOf("/Popup") : nullptr) {
             const auto* const named = objectAs<PDFIndirect>(popup);
@@ -54,15 +65,27 @@ public:
         return true;
     }
 
+    // Says that the page keeps an annotation as it is. It may name others that are copied: a reply names the
+    // note that it answers.
+    void keep(PDFObject* annotation) {
+        if (PDFObject* const object = followed(annotation, document_.owner)) {
+            kept_.insert(object);
+        }
+    }
+
     OwnAnnotations finish(PDFObjectArray& annotations, PDFIndirect& page) {
         for (const auto& [field, kids] : newKids_) {
             addKids(*field, kids);
         }
         redirect(annotations);
         for (const auto& element : annotations.elements) {
-            if (auto* const direct = objectAs<PDFDictionary>(element.get())) {
+            auto* const direct = objectAs<PDFDictionary>(element.get());
+            if (direct && !kept_.contains(direct)) {
                 place(*direct, page);
             }
+        }
+        for (PDFObject* const annotation : kept_) {
+            redirect(*annotation);
         }
         for (const auto& copy : result_.objects) {
             auto& dictionary = *objectAs<PDFDictionary>(document_.parseIndirectObj(copy->getReference()));
@@ -209,8 +232,10 @@ private:
     PDFDocImpl& document_;
     CopiedFields& fields_;
     const int time_;
+    FurtherWidgets* const widgets_ = nullptr;
     std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by the references to the originals
     std::map<const PDFDictionary*, PDFSmartPtr<PDFIndirect>> copiesOf_;
+    std::set<PDFObject*> kept_;
     // For each copied field, the originals of the kids that its copy gets.
     std::map<CopiedFields::Copy*, std::set<IndirectObj>> newKids_;
     OwnAnnotations result_;
@@ -235,6 +260,83 @@ OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, P
     }
     copy.put("/Annots", own.get());
     return copies.finish(*own, reference);
+}
+
+namespace {
+
+// Tells which page was the first to name an annotation, or a list of annotations.
+class FirstPages {
+public:
+    // Whether the first page isn't the given one. An object that no page has named before belongs to `page`.
+    bool isOnOther(PDFObject* object, const PDFDictionary* page) {
+        const auto* const reference = objectAs<PDFIndirect>(object);
+        return reference && pages_.try_emplace(reference->getReference(), page).first->second != page;
+    }
+
+private:
+    std::map<IndirectObj, const PDFDictionary*> pages_;
+};
+
+// An element of /Annots, and whether an earlier page has the same annotation.
+struct Element {
+    PDFSmartPtr<PDFObject> annotation;
+    bool isShared;
+};
+
+std::vector<Element> annotationsOn(PDFPage& page, FirstPages& firstPages) {
+    PDFObject* const value = page.getObject("/Annots", false);
+    const auto* const list = followed<PDFObjectArray>(value, page.getOwner());
+    const bool isSharedList = firstPages.isOnOther(value, page.getPageDic());
+    std::vector<Element> elements;
+    for (std::size_t i = 0; list && i < list->elements.size(); ++i) {
+        const PDFSmartPtr<PDFObject>& annotation = list->elements[i];
+        elements.push_back(
+            {annotation, isSharedList || firstPages.isOnOther(annotation.get(), page.getPageDic())});
+    }
+    return elements;
+}
+
+}  // namespace
+
+void unshareAnnotations(PDFDocImpl& document) {
+    FirstPages firstPages;
+    std::optional<CopiedFields> fields;
+    FurtherWidgets widgets(document);
+    // A small file may have thousands of pages that share thousands of annotations. When the copies take too
+    // much memory, the other pages go on sharing.
+    UnpackingBudget limit = document.source.unpacking;
+    for (const auto& page : document.pages.pageList) {
+        const std::vector<Element> elements = annotationsOn(*page, firstPages);
+        if (std::ranges::none_of(elements, &Element::isShared)) {
+            continue;
+        }
+        std::size_t size = 0;
+        for (const auto& [annotation, isShared] : elements) {
+            PDFObject* const object = isShared ? followed(annotation.get(), document.owner) : nullptr;
+            size += UnpackingBudget::smallestObject + (object ? textLength(*object) : 0);
+        }
+        if (size > limit.left()) {
+            break;
+        }
+        limit.take(size);
+
+        if (!fields) {
+            fields.emplace().readForm(document);
+        }
+        AnnotationCopies copies(document, *fields, widgets);
+        const auto own = makeObject<PDFObjectArray>();
+        for (auto [annotation, isShared] : elements) {
+            if (!isShared) {
+                copies.keep(annotation.get());
+                appendTo(*own, annotation);
+            } else if (copies.add(annotation)) {
+                appendTo(*own, annotation->clone(true));
+            }
+        }
+        page->addAnnots(own.get());
+        copies.finish(*own, *page->needReference());
+    }
+    widgets.finish();
 }
 
 }  // namespace PDF_Base

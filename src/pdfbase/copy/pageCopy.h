@@ -30,6 +30,10 @@ struct OwnAnnotations {
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
                                   CopiedFields& fields, const IndirectObj& original);
 
+// Gives pages that name the same annotations copies of their own. The first of these pages keeps the
+// originals. A form field stays one field: the copies of its widget become further widgets of the field.
+void unshareAnnotations(PDFDocImpl& document);
+
 // Returns a copy of the page's dictionary for another document; null when the page has no dictionary. The
 // copy has everything that the page inherits, stands below `parent`, and has pictures in the place of
 // signatures. When the target checks its links, links to pages that it lacks are left out.

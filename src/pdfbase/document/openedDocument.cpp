@@ -3,6 +3,7 @@
 #include <fstream>
 #include <utility>
 
+#include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/document/documentVersion.h"
 #include "pdfbase/fields/signatureSearch.h"
@@ -78,6 +79,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         if (!document.pages.isTreeSound) {
             mendPages(document);
         }
+        unshareAnnotations(document);
     }
     describe();
 }

@@ -36,6 +36,16 @@ void shareInherited(PDFDocImpl& document) {
     }
 }
 
+// Returns a copy of a page with a dictionary of its own.
+PDFSmartPtr<PDFPage> copyOf(PDFPage& page, PDFDocImpl& document) {
+    const PDFSmartPtr<PDFDictionary> dictionary(page.getPageDic()->clone(true).get());
+    dictionary->remove("/StructParents");  // the structure tree describes only the first page
+    const PDFSmartPtr<PDFIndirect> reference = document.addObject(dictionary.get());
+    document.pages.documentPages.emplace(reference->getReference(), &document);
+    return makeObject<PDFPage>(document.owner, reference.get(), page.getSourceFilePageNo(),
+                               page.getDestFilePageNo());
+}
+
 // Whether an entry of a page, or of an object on the page, has no effect on what the page shows. Examples are
 // actions, and entries that lead to other pages.
 bool leadsElsewhere(std::string_view key) {
@@ -64,15 +74,24 @@ bool isDamaged(const PDFStream& stream, UnpackingBudget& limit) {
 }  // namespace
 
 void mendPages(PDFDocImpl& document) {
-    const auto& pages = document.pages.pageList;
+    auto& pages = document.pages.pageList;
     if (pages.empty()) {
         return;
     }
     const PDFSmartPtr<PDFIndirect> root(needReference(document, "/Pages"));
     const auto kids = makeObject<PDFObjectArray>();
     shareInherited(document);
-    for (const auto& page : pages) {
+    std::set<const PDFDictionary*> known;
+    UnpackingBudget copies = document.source.unpacking;  // a small file may name a large page again and again
+    for (auto& page : pages) {
         page->keepInherited();
+        if (!known.insert(page->getPageDic()).second) {
+            const std::size_t size = UnpackingBudget::smallestObject + textLength(*page->getPageDic());
+            if (size <= copies.left()) {
+                copies.take(size);
+                page = copyOf(*page, document);
+            }
+        }
         page->putObject("/Type", new PDFName("/Page"));
         page->getPageDic()->remove("/Kids");
         page->changeParent(root->clone(true).get());
