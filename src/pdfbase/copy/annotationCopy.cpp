@@ -8,11 +8,11 @@
 #include <vector>
 
 #include "pdfbase/copy/copiedFields.h"
+#include "pdfbase/copy/copyBudget.h"
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/furtherWidgets.h"
-#include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -302,24 +302,19 @@ void unshareAnnotations(PDFDocImpl& document) {
     FirstPages firstPages;
     std::optional<CopiedFields> fields;
     FurtherWidgets widgets(document);
-    // A small file may have thousands of pages that share thousands of annotations. When the copies take too
-    // much memory, the other pages go on sharing.
-    UnpackingBudget limit = document.source.unpacking;
+    CopyBudget budget;
     for (const auto& page : document.pages.pageList) {
         const std::vector<Element> elements = annotationsOn(*page, firstPages);
         if (std::ranges::none_of(elements, &Element::isShared)) {
             continue;
         }
-        std::size_t size = 0;
-        for (const auto& [annotation, isShared] : elements) {
-            PDFObject* const object = isShared ? followed(annotation.get(), document.owner) : nullptr;
-            size += UnpackingBudget::smallestObject + (object ? textLength(*object) : 0);
-        }
-        if (size > limit.left()) {
+        const bool canBeCopied = std::ranges::all_of(elements, [&](const Element& element) {
+            PDFObject* const object = followed(element.annotation.get(), document.owner);
+            return !element.isShared || !object || budget.take(*object);
+        });
+        if (!canBeCopied) {
             break;
         }
-        limit.take(size);
-
         if (!fields) {
             fields.emplace().readForm(document);
         }

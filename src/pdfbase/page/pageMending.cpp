@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "pdfbase/codecs/filterEngine.h"
+#include "pdfbase/copy/copyBudget.h"
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/objectWriter.h"
@@ -82,15 +83,11 @@ void mendPages(PDFDocImpl& document) {
     const auto kids = makeObject<PDFObjectArray>();
     shareInherited(document);
     std::set<const PDFDictionary*> known;
-    UnpackingBudget copies = document.source.unpacking;  // a small file may name a large page again and again
+    CopyBudget budget;
     for (auto& page : pages) {
         page->keepInherited();
-        if (!known.insert(page->getPageDic()).second) {
-            const std::size_t size = UnpackingBudget::smallestObject + textLength(*page->getPageDic());
-            if (size <= copies.left()) {
-                copies.take(size);
-                page = copyOf(*page, document);
-            }
+        if (!known.insert(page->getPageDic()).second && budget.take(*page->getPageDic())) {
+            page = copyOf(*page, document);
         }
         page->putObject("/Type", new PDFName("/Page"));
         page->getPageDic()->remove("/Kids");
