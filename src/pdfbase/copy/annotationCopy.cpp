@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
 #include <set>
 #include <vector>
 
@@ -13,6 +12,7 @@
 #include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/furtherWidgets.h"
+#include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/object/entries.h"
 
 namespace PDF_Base {
@@ -264,13 +264,13 @@ OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, P
 
 namespace {
 
-// Tells which page was the first to name an annotation, or a list of annotations.
+// Knows which page was the first to name an annotation, or a list of annotations.
 class FirstPages {
 public:
-    // Whether the first page isn't the given one. An object that no page has named before belongs to `page`.
-    bool isOnOther(PDFObject* object, const PDFDictionary* page) {
+    // Returns the first page. An object that no page has named before gets the given page.
+    const PDFDictionary* find(PDFObject* object, const PDFDictionary* page) {
         const auto* const reference = objectAs<PDFIndirect>(object);
-        return reference && pages_.try_emplace(reference->getReference(), page).first->second != page;
+        return reference ? pages_.try_emplace(reference->getReference(), page).first->second : page;
     }
 
 private:
@@ -286,21 +286,27 @@ struct Element {
 std::vector<Element> annotationsOn(PDFPage& page, FirstPages& firstPages) {
     PDFObject* const value = page.getObject("/Annots", false);
     const auto* const list = followed<PDFObjectArray>(value, page.getOwner());
-    const bool isSharedList = firstPages.isOnOther(value, page.getPageDic());
+    const PDFDictionary* const own = page.getPageDic();
+    const bool isSharedList = firstPages.find(value, own) != own;
     std::vector<Element> elements;
     for (std::size_t i = 0; list && i < list->elements.size(); ++i) {
         const PDFSmartPtr<PDFObject>& annotation = list->elements[i];
-        elements.push_back(
-            {annotation, isSharedList || firstPages.isOnOther(annotation.get(), page.getPageDic())});
+        elements.push_back({annotation, isSharedList || firstPages.find(annotation.get(), own) != own});
     }
     return elements;
+}
+
+bool isSignature(PDFObject* annotation, PDFDocument& document) {
+    const auto* const type =
+        inheritedEntry<PDFName>(followed<PDFDictionary>(annotation, &document), "/FT", &document);
+    return type && *type == "/Sig";
 }
 
 }  // namespace
 
 void unshareAnnotations(PDFDocImpl& document) {
     FirstPages firstPages;
-    std::optional<CopiedFields> fields;
+    CopiedFields fields;
     FurtherWidgets widgets(document);
     CopyBudget budget;
     for (const auto& page : document.pages.pageList) {
@@ -315,15 +321,17 @@ void unshareAnnotations(PDFDocImpl& document) {
         if (!canBeCopied) {
             break;
         }
-        if (!fields) {
-            fields.emplace().readForm(document);
-        }
-        AnnotationCopies copies(document, *fields, widgets);
+        AnnotationCopies copies(document, fields, widgets);
         const auto own = makeObject<PDFObjectArray>();
         for (auto [annotation, isShared] : elements) {
             if (!isShared) {
                 copies.keep(annotation.get());
                 appendTo(*own, annotation);
+            } else if (isSignature(annotation.get(), *document.owner)) {
+                document.pages.sharedSignatures.emplace(
+                    followed<PDFDictionary>(annotation.get(), document.owner),
+                    firstPages.find(annotation.get(), page->getPageDic()));
+                appendTo(*own, annotation->clone(true));
             } else if (copies.add(annotation)) {
                 appendTo(*own, annotation->clone(true));
             }

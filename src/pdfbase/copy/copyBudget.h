@@ -21,7 +21,7 @@ public:
     }
 
 private:
-    std::int64_t left_ = std::int64_t{1} << 28;
+    std::int64_t left_ = std::int64_t{1} << 27;
 };
 
 }  // namespace PDF_Base

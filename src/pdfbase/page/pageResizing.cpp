@@ -265,9 +265,15 @@ void PDFPage::setPDFRotation(const int& value, bool relative) {
 bool PDFPage::changeAllAnnotationSize(float horizontal, float vertical) {
     const auto* const array = objectAs<PDFObjectArray>(getAnnots());
     std::set<const PDFDictionary*> done;  // some files name an annotation twice
+    const auto isOfOtherPage = [this](const PDFDictionary* annotation) {
+        const auto& shared = owner_->getDocImpl()->pages.sharedSignatures;
+        const auto found = shared.find(annotation);
+        return found != shared.end() && found->second != getPageDic();
+    };
     for (std::size_t i = 0; array && i < array->elements.size(); ++i) {
         const PDFSmartPtr<PDFDictionary> annotation(followed(array->elements[i].get(), owner_));
-        if (annotation && done.insert(annotation.get()).second) {
+        if (annotation && done.insert(annotation.get()).second &&
+            !(owner_ && isOfOtherPage(annotation.get()))) {
             letZoom(PDFAnnotation(annotation, owner_));
             scalePoints(*annotation, owner_, {horizontal, vertical});
             // The smaller factor, so that text which had room still has it.

@@ -2,6 +2,7 @@
 
 #include "mergedFile.h"
 #include "pdfbase/copy/fileKey.h"
+#include "pdfbase/document/openedDocument.h"
 #include "pdfbase/object/entries.h"
 #include "support/processorTime.h"
 
@@ -105,6 +106,125 @@ TEST(AddedPages, SecondCopiesHaveTheirOwnAnnotations) {
     }
     const std::string after = saved(source.document, false);
     EXPECT_EQ(after.substr(0, after.find("/ModDate")), before.substr(0, before.find("/ModDate")));
+}
+
+// Other programs copy a page by letting the copy share its annotations, or by naming the page again in the
+// page tree. Here all pages get half their size, page 2 also loses its notes, and page 3 is turned. A field
+// still is one field, with a widget on each page.
+TEST(CopiedPages, ChangeAlone) {
+    PdfBuilder shared = textPages("A", 3);
+    shared.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R 91 0 R]/CO[90 0 R]>>>>";
+    shared.objects[60] = "[80 0 R 81 0 R 90 0 R 92 0 R 93 0 R]";
+    shared.objects[3].insert(2, "/Annots 60 0 R");
+    shared.objects[5].insert(2, "/Annots 60 0 R");
+    shared.objects[7].insert(2, "/Annots[80 0 R 81 0 R 82 0 R 90 0 R 92 0 R 93 0 R]");
+    shared.objects[80] = "<</Subtype/Text/Rect[0 0 8 8]/Contents(a note)/P 3 0 R/Popup 81 0 R>>";
+    shared.objects[81] = "<</Subtype/Popup/Rect[0 0 8 8]/Parent 80 0 R/P 3 0 R>>";
+    shared.objects[82] = "<</Subtype/Text/Rect[0 0 8 8]/Contents(a reply)/P 7 0 R/IRT 80 0 R>>";
+    shared.objects[90] =
+        "<</Subtype/Widget/FT/Tx/T(Total)/V(9)/Rect[0 0 8 8]/P 3 0 R/AA<</C<</S/JavaScript/JS(1)>>/E<</S"
+        "/JavaScript/JS(2)>>>>>>";
+    shared.objects[91] = "<</FT/Btn/Ff 49152/T(Choice)/V/1/Opt[(no)(yes)]/Kids[92 0 R 93 0 R]>>";
+    for (const std::string place : {"0", "1"}) {
+        shared.objects[place == "0" ? 92 : 93] =
+            "<</Subtype/Widget/Parent 91 0 R/Rect[0 0 8 8]/P 3 0 R/AP<</N<</" + place +
+            " 94 0 R/Off 94 0 R>>>>>>";
+    }
+    shared.objects[94] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 8 8]", "");
+    PdfBuilder repeated = shared;
+    std::string& kids = repeated.objects[2];
+    kids.replace(kids.find("5 0 R 7 0 R"), 11, "3 0 R 3 0 R");
+
+    for (const bool isRepeated : {false, true}) {
+        SCOPED_TRACE(isRepeated);
+        std::istringstream source((isRepeated ? repeated : shared).build());
+        const OpenedDocument opened(source, DocumentKey(), OpenedFor::REWRITING);
+        PDFDocument& document = opened.document();
+        for (int number = 1; number <= 3; ++number) {
+            float width = 0, height = 0;
+            document.getPageSize(width, height, number);
+            EXPECT_TRUE(document.getPage(number)->setPageSize(width / 2, height / 2));
+        }
+        document.getPage(2)->initAnnotation();
+        document.getPage(2)->eraseAnnotation();
+        document.getPage(3)->setPDFRotation(90, true);
+
+        const std::string file = saved(document, false);
+        EXPECT_EQ(wordsOf(file), isRepeated ? "A1 A1 A1 " : "A1 A2 A3 ");
+        EXPECT_EQ(countOf(file, "(a note)"), 2);
+        EXPECT_EQ(countOf(file, "(a reply)"), isRepeated ? 0 : 1);
+        EXPECT_EQ(countOf(file, "/Rotate 90"), 1);
+        EXPECT_EQ(countOf(file, "0.500000 0 0 0.500000 0 0 cm"), 3);
+        LoadedFile result(file);
+        expectOwnAnnotations(result.document);
+        EXPECT_EQ(fieldsOf(result.document), "Total 3 signed\nChoice 6 signed\n");
+        for (int number = 1; number <= 3; ++number) {
+            const auto* const annotations =
+                objectAs<PDFObjectArray>(result.document.getPage(number)->getAnnots());
+            for (const auto& annotation : annotations->elements) {
+                auto* const widget = followed<PDFDictionary>(annotation.get(), &result.document);
+                if (nameOf(widget, "/Subtype") == "/Widget") {
+                    EXPECT_EQ(numbersOf(widget, "/Rect"), (std::vector<float>{0, 0, 4, 4}));
+                    EXPECT_FALSE(widget->getValueOf("/T"));
+                }
+            }
+        }
+        auto* const form = entry<PDFDictionary>(result.document.getCatalog(), "/AcroForm", &result.document);
+        const auto& fields = entry<PDFObjectArray>(form, "/Fields", &result.document)->elements;
+        const auto& calculated = entry<PDFObjectArray>(form, "/CO", &result.document)->elements;
+        EXPECT_TRUE(isSameObject(calculated.at(0).get(), fields.at(0).get()));
+        auto* const total = followed<PDFDictionary>(fields.at(0).get(), &result.document);
+        EXPECT_EQ(entry<PDFDictionary>(total, "/AA")->size(), 1U);  // the widgets keep the other action
+        // Each button has its text, and goes on together with its copies.
+        auto* const choice = followed<PDFDictionary>(fields.at(1).get(), &result.document);
+        std::string texts;
+        for (const auto& text : entry<PDFObjectArray>(choice, "/Opt")->elements) {
+            texts += std::string(objectAs<PDFString>(text.get())->bytes()) + ' ';
+        }
+        EXPECT_EQ(texts, "no yes no no yes yes ");
+        EXPECT_EQ(integerOf(choice, "/Ff"), 49152 | 1 << 25);
+    }
+}
+
+// A signature can have only one widget, so the pages go on sharing it.
+TEST(CopiedPages, ShareTheirSignature) {
+    PdfBuilder pdf = textPages("A", 3);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R]>>>>";
+    pdf.objects[90] = "<</Subtype/Widget/FT/Sig/T(Signature)/Rect[0 0 8 8]/P 3 0 R>>";
+    for (const int page : {3, 5, 7}) {
+        pdf.objects[page].insert(2, "/Annots[90 0 R]");
+    }
+    std::istringstream source(pdf.build());
+    const OpenedDocument opened(source, DocumentKey(), OpenedFor::REWRITING);
+    for (int number = 1; number <= 3; ++number) {
+        PDFPage& page = *opened.document().getPage(number);
+        float width = 0, height = 0;
+        page.getPageSize(width, height);
+        EXPECT_TRUE(page.setPageSize(width / 2, height / 2));
+        auto* const annotations = objectAs<PDFObjectArray>(page.getAnnots());
+        auto* const signature =
+            followed<PDFDictionary>(annotations->elements.at(0).get(), &opened.document());
+        EXPECT_TRUE(signature->getValueOf("/T"));
+        EXPECT_EQ(numbersOf(signature, "/Rect"), (std::vector<float>{0, 0, 4, 4}));
+    }
+}
+
+// Nine million copies of notes would fill the memory.
+TEST(CopiedPages, SoonOpenWhenTheyShareTooMuch) {
+    constexpr int count = 3'000;
+    PdfBuilder pdf = PdfBuilder::withPages(count);
+    std::string list;
+    for (int i = 0; i < count; ++i) {
+        pdf.objects[3 + 2 * i].insert(2, "/Annots 9000 0 R");
+        pdf.objects[10'000 + i] = "<</Subtype/Text/Rect[0 0 9 9]>>";
+        list += std::to_string(10'000 + i) + " 0 R ";
+    }
+    pdf.objects[9'000] = "[" + list + "]";
+    std::istringstream source(pdf.build());
+    const ProcessorTime time;
+    const OpenedDocument opened(source, DocumentKey(), OpenedFor::REWRITING);
+    EXPECT_EQ(opened.pageCount(), count);
+    EXPECT_LT(time.seconds(), 30);
 }
 
 // The page lists the buttons of a field in the reverse order. The copy of the field must keep the order of
