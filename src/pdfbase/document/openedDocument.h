@@ -14,7 +14,7 @@ namespace PDF_Base {
 
 enum class OpenedFor {
     LOOKING,    // for a quick look at the page count, the version and the protection
-    REWRITING,  // for saves that write the whole file anew
+    REWRITING,  // for saves that write the whole file anew: each page can be changed alone
     UPDATING,   // for updates and for judging signatures: signed documents that can be read aren't repaired
 };
 
