@@ -14,6 +14,7 @@
 #include "pdfbase/fields/furtherWidgets.h"
 #include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
 
@@ -283,23 +284,28 @@ struct Element {
     bool isShared;
 };
 
-std::vector<Element> annotationsOn(PDFPage& page, FirstPages& firstPages) {
+// Annotations that can't be read are left to whoever needs them.
+std::vector<Element> annotationsOn(PDFPage& page, FirstPages& firstPages) try {
     PDFObject* const value = page.getObject("/Annots", false);
     const auto* const list = followed<PDFObjectArray>(value, page.getOwner());
     const PDFDictionary* const own = page.getPageDic();
     const bool isSharedList = firstPages.find(value, own) != own;
     std::vector<Element> elements;
     for (std::size_t i = 0; list && i < list->elements.size(); ++i) {
-        const PDFSmartPtr<PDFObject>& annotation = list->elements[i];
-        elements.push_back({annotation, isSharedList || firstPages.find(annotation.get(), own) != own});
+        if (const PDFSmartPtr<PDFObject>& annotation = list->elements[i]) {
+            elements.push_back({annotation, isSharedList || firstPages.find(annotation.get(), own) != own});
+        }
     }
     return elements;
+} catch (const Failure&) {
+    return {};
 }
 
-bool isSignature(PDFObject* annotation, PDFDocument& document) {
-    const auto* const type =
-        inheritedEntry<PDFName>(followed<PDFDictionary>(annotation, &document), "/FT", &document);
-    return type && *type == "/Sig";
+// Whether the annotation is a place for a signature, and nobody has signed there.
+bool awaitsSignature(PDFObject* annotation, PDFDocument& document, const SignatureWidgets& signatures) {
+    auto* const field = followed<PDFDictionary>(annotation, &document);
+    const auto* const type = inheritedEntry<PDFName>(field, "/FT", &document);
+    return type && *type == "/Sig" && !signatures.contains(annotation, document);
 }
 
 }  // namespace
@@ -311,7 +317,9 @@ void unshareAnnotations(PDFDocImpl& document) {
     CopyBudget budget;
     for (const auto& page : document.pages.pageList) {
         const std::vector<Element> elements = annotationsOn(*page, firstPages);
-        if (std::ranges::none_of(elements, &Element::isShared)) {
+        PDFIndirect* const reference =
+            std::ranges::any_of(elements, &Element::isShared) ? page->needReference() : nullptr;
+        if (!reference) {
             continue;
         }
         const bool canBeCopied = std::ranges::all_of(elements, [&](const Element& element) {
@@ -327,7 +335,7 @@ void unshareAnnotations(PDFDocImpl& document) {
             if (!isShared) {
                 copies.keep(annotation.get());
                 appendTo(*own, annotation);
-            } else if (isSignature(annotation.get(), *document.owner)) {
+            } else if (awaitsSignature(annotation.get(), *document.owner, fields.signatures)) {
                 document.pages.sharedSignatures.emplace(
                     followed<PDFDictionary>(annotation.get(), document.owner),
                     firstPages.find(annotation.get(), page->getPageDic()));
@@ -337,7 +345,7 @@ void unshareAnnotations(PDFDocImpl& document) {
             }
         }
         page->addAnnots(own.get());
-        copies.finish(*own, *page->needReference());
+        copies.finish(*own, *reference);
     }
     widgets.finish();
 }

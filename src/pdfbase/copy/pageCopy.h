@@ -31,8 +31,9 @@ OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, P
                                   CopiedFields& fields, const IndirectObj& original);
 
 // Gives pages that name the same annotations copies of their own. The first of these pages keeps the
-// originals. A form field stays one field: the copies of its widget become further widgets of the field. A
-// signature field stays shared, because it can have only one widget.
+// originals. A form field stays one field: the copies of its widget become further widgets of the field. The
+// copy of a signature is a picture. An empty signature field stays shared, because it can have only one
+// widget.
 void unshareAnnotations(PDFDocImpl& document);
 
 // Returns a copy of the page's dictionary for another document; null when the page has no dictionary. The

@@ -104,8 +104,8 @@ struct PageListState {
     // from. deletePage() removes a page from this set, unless `pageList` still has the same page at another
     // place.
     std::set<std::pair<IndirectObj, const PDFDocImpl*>> documentPages;
-    // The signature fields that several pages show, each with the first page that shows it. Only this page
-    // takes the field along when it gets another size.
+    // The empty signature fields that several pages show, each with the first page that shows it. Only this
+    // page takes the field along when it gets another size.
     std::map<const PDFDictionary*, const PDFDictionary*> sharedSignatures;
     std::vector<PDFSmartPtr<PDFPage>> deletedPages;  // without pages that came from other documents
     // The value of /PageLabels when the pages were loaded. When the catalog has another value later, a caller

@@ -61,7 +61,7 @@ void letCopiesGoOnTogether(PDFDictionary& field, PDFDocument* document) {
 }  // namespace
 
 PDFDictionary* FurtherWidgets::dictionaryAt(const IndirectObj& reference) const {
-    return objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
+    return followed<PDFDictionary>(document_.parseIndirectObj(reference), document_.owner);
 }
 
 // Returns the field of which the widget was a part.

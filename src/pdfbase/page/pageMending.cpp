@@ -43,6 +43,7 @@ PDFSmartPtr<PDFPage> copyOf(PDFPage& page, PDFDocImpl& document) {
     dictionary->remove("/StructParents");  // the structure tree describes only the first page
     const PDFSmartPtr<PDFIndirect> reference = document.addObject(dictionary.get());
     document.pages.documentPages.emplace(reference->getReference(), &document);
+    document.outline.pageNumbers.forget();
     return makeObject<PDFPage>(document.owner, reference.get(), page.getSourceFilePageNo(),
                                page.getDestFilePageNo());
 }
