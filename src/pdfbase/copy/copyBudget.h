@@ -15,13 +15,16 @@ class CopyBudget {
 public:
     // Pays for a copy of the object. Returns false when the budget is used up.
     bool take(PDFObject& object) {
-        constexpr std::int64_t leastMemory = 1000;  // what a small dictionary takes
-        left_ -= leastMemory + static_cast<std::int64_t>(textLength(object));
+        constexpr std::int64_t leastMemory = 1000;      // what a small dictionary takes
+        constexpr std::int64_t memoryOfCharacter = 10;  // references are short texts, but objects in memory
+        if (left_ >= 0) {
+            left_ -= leastMemory + memoryOfCharacter * static_cast<std::int64_t>(textLength(object));
+        }
         return left_ >= 0;
     }
 
 private:
-    std::int64_t left_ = std::int64_t{1} << 27;
+    std::int64_t left_ = std::int64_t{1} << 29;
 };
 
 }  // namespace PDF_Base

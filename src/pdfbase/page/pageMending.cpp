@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <initializer_list>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -20,19 +21,23 @@ namespace PDF_Base {
 
 namespace {
 
-// Makes each large inherited value an object of its own, so that the value isn't repeated in each page of the
-// new tree.
+// Makes large values objects of their own, so that several pages can refer to them.
+void shareLargeValues(PDFDictionary& holder, std::initializer_list<const char*> keys, PDFDocImpl& document) {
+    for (const char* key : keys) {
+        const PDFSmartPtr<PDFObject> value(holder.getValueOf(key));
+        if (value && textLength(*value) > longestRepeated) {
+            holder.put(key, document.addObject(value.get()).get());
+        }
+    }
+}
+
+// Prepares large inherited values, so that they aren't repeated in each page of the new tree.
 void shareInherited(PDFDocImpl& document) {
     std::set<PDFDictionary*> seen;
     for (const auto& page : document.pages.pageList) {
         for (PDFDictionary* node = page->getOwnerParent(); node && seen.insert(node).second;
              node = page->getParent(node)) {
-            for (const char* key : {"/Resources", "/MediaBox", "/CropBox"}) {
-                const PDFSmartPtr<PDFObject> value(node->getValueOf(key));
-                if (value && textLength(*value) > longestRepeated) {
-                    node->put(key, document.addObject(value.get()).get());
-                }
-            }
+            shareLargeValues(*node, {"/Resources", "/MediaBox", "/CropBox"}, document);
         }
     }
 }
@@ -87,8 +92,11 @@ void mendPages(PDFDocImpl& document) {
     CopyBudget budget;
     for (auto& page : pages) {
         page->keepInherited();
-        if (!known.insert(page->getPageDic()).second && budget.take(*page->getPageDic())) {
-            page = copyOf(*page, document);
+        if (!known.insert(page->getPageDic()).second) {
+            shareLargeValues(*page->getPageDic(), {"/Contents", "/Resources", "/Annots"}, document);
+            if (budget.take(*page->getPageDic())) {
+                page = copyOf(*page, document);
+            }
         }
         page->putObject("/Type", new PDFName("/Page"));
         page->getPageDic()->remove("/Kids");
