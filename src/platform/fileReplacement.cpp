@@ -183,9 +183,11 @@ struct FileReplacement::State {
 void FileReplacement::State::open(const std::string& path, Owner owner) {
     struct stat status {};
     const bool isOwn = lstat(path.c_str(), &status) == 0 && status.st_uid == geteuid();
+    const bool isProtected =
+        !isOwn && S_ISREG(status.st_mode) && faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) != 0;
     const Target found = owner == Owner::AS_BEFORE || isOwn ? resolve(path) : Target{path};
     target = found.path;
-    if (owner == Owner::THIS_USER && !target.empty()) {
+    if (owner == Owner::THIS_USER && !target.empty() && !isProtected) {
         openBeside();
     } else if (found.openDescriptor >= 0) {
         descriptor = fcntl(found.openDescriptor, F_DUPFD_CLOEXEC, 3);

@@ -19,7 +19,8 @@ namespace quillmark {
 class QUILLMARK_PLATFORM_EXPORT FileReplacement {
 public:
     // With THIS_USER, whatever has the name gives way to a new file of this user's own, for data that nobody
-    // else may read: a file of somebody else, a pipe, and also a link, unless this user has made it.
+    // else may read: a file of somebody else, a pipe, and also a link, unless this user has made it. Only a
+    // file of somebody else that this user may not change stays, and nothing is written.
     enum class Owner { AS_BEFORE, THIS_USER };
 
     // `mode` is the mode of the written file. Without `mode`, a new file gets 0666 less the umask, and a

@@ -9,11 +9,11 @@
 
 namespace quillmark {
 
-FolderLock::FolderLock(const std::string& folder, std::chrono::milliseconds patience)
+FolderLock::FolderLock(const std::string& folder, std::chrono::milliseconds patience, Kind kind)
     : descriptor_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)), error_(errno) {
     constexpr std::chrono::milliseconds pause(10);
     const auto isTaken = [&] {
-        error_ = flock(descriptor_, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
+        error_ = flock(descriptor_, (kind == Kind::SHARED ? LOCK_SH : LOCK_EX) | LOCK_NB) == 0 ? 0 : errno;
         return !isBusy();
     };
     for (; descriptor_ >= 0 && !isTaken() && patience > patience.zero(); patience -= pause) {

@@ -10,8 +10,11 @@ namespace quillmark {
 // A lock on a folder, for programs that change several of its files together. The lock ends with its program.
 class QUILLMARK_PLATFORM_EXPORT FolderLock {
 public:
+    // Any number of programs can have a SHARED lock at the same time, but none beside an EXCLUSIVE one.
+    enum class Kind { EXCLUSIVE, SHARED };
+
     // Waits for the lock, but no longer than `patience`: somebody may hold it for ever.
-    FolderLock(const std::string& folder, std::chrono::milliseconds patience);
+    FolderLock(const std::string& folder, std::chrono::milliseconds patience, Kind kind = Kind::EXCLUSIVE);
     ~FolderLock();
     FolderLock(const FolderLock&) = delete;
     FolderLock& operator=(const FolderLock&) = delete;

@@ -42,8 +42,9 @@ std::string accessListOf(const std::string& path) {
     return list.substr(0, static_cast<std::size_t>(std::max<ssize_t>(size, 0)));
 }
 
-bool replace(const std::string& path) {
-    FileReplacement replacement(path);
+bool replace(const std::string& path, std::optional<mode_t> mode = std::nullopt,
+             FileReplacement::Owner owner = FileReplacement::Owner::AS_BEFORE) {
+    FileReplacement replacement(path, mode, owner);
     replacement.stream() << "new";
     return replacement.commit();
 }
@@ -205,6 +206,14 @@ TEST(FileReplacement, AnotherGroupGetsNoMoreThanOthers) {
     EXPECT_EQ(modeOf(path), 0622u);
     chmod(path.c_str(), 0444);
     EXPECT_FALSE(asUser(23456, [&] { return replace(path); })) << "a file that may only be read was replaced";
+
+    // Nor does a file of somebody else give way to one of this user's own, unless he may change it.
+    ASSERT_EQ(chown(path.c_str(), 12345, 12345), 0);
+    const auto makeOwn = [&] { return replace(path, 0600, FileReplacement::Owner::THIS_USER); };
+    EXPECT_FALSE(asUser(23456, makeOwn));
+    chmod(path.c_str(), 0666);
+    EXPECT_TRUE(asUser(23456, makeOwn));
+    EXPECT_EQ(modeOf(path), 0600u);
 }
 
 TEST(FileReplacement, KeepsTheAccessControlList) {

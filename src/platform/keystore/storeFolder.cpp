@@ -2,6 +2,7 @@
 
 #include <dirent.h>
 #include <openssl/x509.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -89,9 +90,30 @@ bool hasEncryptedKey(const std::string& folder, const Fingerprint& fingerprint) 
     return EncryptedKeyOwner(d2i_X509_SIG(nullptr, &start, std::ssize(content))) != nullptr;
 }
 
-// Removes what a program has left that ended while it was writing a key. No other program may be writing.
+std::string_view contentOf(BIO* memory) {
+    char* data = nullptr;
+    const long size = BIO_get_mem_data(memory, &data);
+    return {data, static_cast<std::size_t>(size)};
+}
+
+// Whether the store has this key already, just as it would be written again.
+bool isKept(const std::string& folder, const Fingerprint& fingerprint, const EVP_PKEY& key) {
+    struct stat status {};
+    if (stat(pathOf(folder, fingerprint, keyEnding).c_str(), &status) != 0 || (status.st_mode & 077) != 0 ||
+        hasEncryptedKey(folder, fingerprint) == passphrase().empty()) {
+        return false;
+    }
+    const KeyOwner kept = readKeyFile(folder, fingerprint);
+    const BioOwner one = secretMemory(), other = secretMemory();
+    return kept && one && other && i2d_PKCS8PrivateKeyInfo_bio(one.get(), kept.get()) == 1 &&
+           i2d_PKCS8PrivateKeyInfo_bio(other.get(), &key) == 1 &&
+           contentOf(one.get()) == contentOf(other.get());
+}
+
+// Removes what a program has left that ended while it was writing a key, unless other programs are writing.
 void removeUnfinishedFiles(const std::string& folder) {
-    for (const std::string& name : namesIn(folder)) {
+    const FolderLock lock(folder, std::chrono::seconds(0));
+    for (const std::string& name : lock.isHeld() ? namesIn(folder) : std::vector<std::string>()) {
         if (FileReplacement::isUnfinished(name)) {
             unlink((folder + '/' + name).c_str());
         }
@@ -99,10 +121,8 @@ void removeUnfinishedFiles(const std::string& folder) {
 }
 
 bool writeFile(const std::string& path, BIO* content) {
-    char* data = nullptr;
-    const long size = BIO_get_mem_data(content, &data);
     FileReplacement file(path, 0600, FileReplacement::Owner::THIS_USER);
-    file.stream().write(data, size);
+    file.stream() << contentOf(content);
     return file.commit();
 }
 
@@ -246,16 +266,18 @@ bool writeFiles(const std::string& folder, const X509& certificate, const EVP_PK
         (key && !encodeKey(encodedKey.get(), *key)) || !createFolders(folder, 0700)) {
         return false;
     }
-    const FolderLock lock(folder, std::chrono::seconds(1));
-    if (lock.isHeld()) {
-        removeUnfinishedFiles(folder);
-    }
+    removeUnfinishedFiles(folder);
+    const FolderLock lock(folder, std::chrono::seconds(1), FolderLock::Kind::SHARED);
     // Without the pass phrase, the key would lose its encryption.
     if (key && passphrase().empty() && hasEncryptedKey(folder, fingerprint)) {
         return false;
     }
-    return (!key || writeFile(pathOf(folder, fingerprint, keyEnding), encodedKey.get())) &&
-           writeFile(pathOf(folder, fingerprint, certificateEnding), encodedCertificate.get());
+    // What the store has already keeps its owner: root may import for another user, and several users may
+    // have certificates of the same authority.
+    return (!key || isKept(folder, fingerprint, *key) ||
+            writeFile(pathOf(folder, fingerprint, keyEnding), encodedKey.get())) &&
+           (readCertificateFile(folder, fingerprint) ||
+            writeFile(pathOf(folder, fingerprint, certificateEnding), encodedCertificate.get()));
 }
 
 bool removeFiles(const std::string& folder, const Fingerprint& fingerprint) {

@@ -5,9 +5,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <functional>
 
+#include "platform/folderLock.h"
 #include "platform/hexText.h"
 #include "platform/keystore/fileState.h"
 #include "platform/keystore/ownCertificates.h"
@@ -119,6 +121,53 @@ TEST_F(KeyStoreTest, StaysSafeWhereOthersWrite) {
     ASSERT_EQ(mkfifo(file("ROOT", certificate, ".crt").c_str(), 0666), 0);
     EXPECT_TRUE(OwnCertificates().named(*X509_get_subject_name(&certificate)).size() == 1);
     EXPECT_EQ(KeyStore(StoreKind::trustedRoots).find(fingerprint), nullptr);
+}
+
+// Root may import for another user, who has to read the files afterwards.
+TEST_F(KeyStoreTest, KeepsTheOwnerOfWhatItHasAlready) {
+    const std::string files[] = {file("MY", certificate, ".key"), file("MY", certificate, ".crt")};
+    for (const char* const secret : {"", "a secret"}) {
+        const EnvironmentVariable passphrase("QUILLMARK_STORE_PASSPHRASE", secret);
+        ASSERT_TRUE(KeyStore(StoreKind::personal).add(certificate, key));
+        const uid_t owner = geteuid() == 0 ? 12345 : geteuid();
+        for (const std::string& path : files) {
+            ASSERT_EQ(chown(path.c_str(), owner, gid_t(-1)), 0);
+        }
+        ASSERT_TRUE(KeyStore(StoreKind::personal).add(certificate, key));
+        for (const std::string& path : files) {
+            struct stat status {};
+            ASSERT_EQ(stat(path.c_str(), &status), 0);
+            EXPECT_EQ(status.st_uid, owner);
+        }
+    }
+    // A damaged key is written again.
+    ASSERT_TRUE(KeyStore(StoreKind::personal).remove(fingerprint));
+    ASSERT_TRUE(KeyStore(StoreKind::personal).add(certificate, key));
+    const std::string sound = readFile(files[0]);
+    std::string damaged = sound;
+    damaged.back() ^= 1;
+    writeFile(files[0], damaged);
+    ASSERT_TRUE(KeyStore(StoreKind::personal).add(certificate, key));
+    EXPECT_EQ(readFile(files[0]), sound);
+}
+
+// Several programs may import at the same time. None waits for the others, nor removes what another one is
+// still writing.
+TEST_F(KeyStoreTest, TakesKeysOfSeveralProgramsAtATime) {
+    const std::string unfinished = folder.file("MY/.qm-0123456789abcdef");
+    std::filesystem::create_directory(folder.file("MY"));
+    writeFile(unfinished, "half a key");
+    {
+        const FolderLock other(folder.file("MY"), std::chrono::seconds(0), FolderLock::Kind::SHARED);
+        const auto start = std::chrono::steady_clock::now();
+        for (int import = 0; import < 5; ++import) {
+            ASSERT_TRUE(KeyStore(StoreKind::personal).add(certificate, key));
+        }
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
+        EXPECT_TRUE(std::filesystem::exists(unfinished));
+    }
+    ASSERT_TRUE(KeyStore(StoreKind::personal).add(certificate, key));
+    EXPECT_FALSE(std::filesystem::exists(unfinished));
 }
 
 // A link that the user has made leads to the place where he wants the key, such as a USB stick.
