@@ -58,6 +58,43 @@ std::unique_ptr<quillmark::FolderLock> lockFolderOf(const std::string& path) {
     }
 }
 
+// Returns the content of a file. The text is empty when there is no such file.
+std::string contentOf(const std::string& path) {
+    std::error_code error;
+    std::ifstream file;
+    if (std::filesystem::is_regular_file(path, error)) {
+        file.open(path, std::ios::binary);
+    }
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Whether nothing is lost when a file goes: it is empty, or a backup has the same content. A program that
+// saves at each start without loading would otherwise leave one more backup each time.
+bool isKept(const std::string& path, const std::string& backup) {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    if (!fs::is_regular_file(fs::symlink_status(path, error))) {
+        return false;
+    }
+    const std::string content = contentOf(path);
+    if (content.empty()) {
+        return fs::file_size(path, error) == 0;
+    }
+    std::string name = backup;
+    for (int number = 1; fs::exists(name, error) && contentOf(name) != content; ++number) {
+        name = backup + std::to_string(number);
+    }
+    return fs::exists(name, error);
+}
+
+// Writes the content of a file to a new file. Returns false when there is nothing to read.
+bool copyTo(const std::string& backup, const std::string& path) {
+    const std::string content = contentOf(path);
+    quillmark::FileReplacement copy(backup, 0600);
+    copy.stream() << content;
+    return !content.empty() && copy.commit();
+}
+
 // Gives an older backup another name, so that it isn't overwritten. Returns false when that fails.
 bool keepOlder(const std::string& backup) {
     const auto exists = [](const std::string& name) {
@@ -80,16 +117,18 @@ bool keepOlder(const std::string& backup) {
 bool replaceUnread(const std::string& path, const ModuleSettings& settings) {
     const std::string written = path + ".new";
     const std::string backup = path + ".bak";
-    if (!writeSettings(written, settings, {}) || !keepOlder(backup)) {
+    const bool isOldKept = isKept(path, backup);
+    if (!writeSettings(written, settings, {}) || !(isOldKept || keepOlder(backup))) {
         unlink(written.c_str());
         return false;
     }
     bool isDone = false;
-    if (link(path.c_str(), backup.c_str()) == 0 || errno == ENOENT) {
+    // On some disks no file can have a second name. Then a copy is kept.
+    if (isOldKept || link(path.c_str(), backup.c_str()) == 0 || errno == ENOENT ||
+        (errno != EEXIST && copyTo(backup, path))) {
         isDone = std::rename(written.c_str(), path.c_str()) == 0;
     } else if (renameat2(AT_FDCWD, written.c_str(), AT_FDCWD, backup.c_str(), RENAME_NOREPLACE) == 0) {
-        // Another user's file can't have a second name, nor can any file on some disks. Here, the old file
-        // and the new one exchange their names.
+        // What can't be read, such as another user's file, exchanges its name with the new file.
         isDone = renameat2(AT_FDCWD, backup.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0;
         if (!isDone) {
             unlink(backup.c_str());
@@ -99,16 +138,6 @@ bool replaceUnread(const std::string& path, const ModuleSettings& settings) {
         unlink(written.c_str());
     }
     return isDone;
-}
-
-// Returns the content of a file. The text is empty when there is no such file.
-std::string contentOf(const std::string& path) {
-    std::error_code error;
-    std::ifstream file;
-    if (std::filesystem::is_regular_file(path, error)) {
-        file.open(path, std::ios::binary);
-    }
-    return {std::istreambuf_iterator<char>(file), {}};
 }
 
 }  // namespace

@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 #include <sys/file.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <csignal>
 #include <filesystem>
 #include <optional>
@@ -19,6 +21,8 @@
 using namespace PdfDigSigSub;
 
 namespace {
+
+bool hasSecondNames = true;  // false: the disk gives no file a second name, and can't exchange two names
 
 // A user with a settings folder of his own.
 class Settings : public testing::Test {
@@ -332,6 +336,20 @@ TEST_F(Settings, AreNeverLostToAFailure) {
     EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
 }
 
+// The libraries call these functions instead of those of the C library, because symbols of the program come
+// first.
+extern "C" __attribute__((visibility("default"))) int link(const char* file, const char* name) noexcept {
+    errno = EPERM;
+    return hasSecondNames ? linkat(AT_FDCWD, file, AT_FDCWD, name, 0) : -1;
+}
+extern "C" __attribute__((visibility("default"))) int renameat2(int fromFolder, const char* from,
+                                                                int toFolder, const char* to,
+                                                                unsigned flags) noexcept {
+    errno = EINVAL;
+    return hasSecondNames ? static_cast<int>(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags))
+                          : -1;
+}
+
 // Settings that demand little must not count for the documents of somebody else.
 TEST_F(Settings, OfAnEarlierFileNeverCount) {
     const auto fileWith = [](const std::string& content) {
@@ -430,6 +448,19 @@ TEST_F(Settings, StayWhileTheyAreReplaced) {
     EXPECT_EQ(readFile(file + ".bak2"), first);
     EXPECT_EQ(readFile(file + ".bak1"), damaged);
     EXPECT_EQ(filesIn(home), 5U);  // with the folder for revocation lists
+    const std::string usual = readFile(file);
+    for (int start = 0; start < 3; ++start) {
+        WynModuleImpl().save();
+    }
+    EXPECT_EQ(filesIn(home), 6U) << "the same settings were kept more than once";
+
+    // Some disks give no file a second name.
+    hasSecondNames = false;
+    writeFile(file, old);
+    WynModuleImpl().save();
+    hasSecondNames = true;
+    EXPECT_EQ(readFile(file), usual);
+    EXPECT_EQ(readFile(file + ".bak"), old);
 
     // Other users may need the file behind a link.
     const std::string shared = folder.file("shared.xml");
