@@ -356,10 +356,13 @@ std::vector<RevocationList> ListCache::keep(const std::string& address, Revocati
         stays = storedDate && !isFromFuture(*storedDate) &&
                 (sent.head ? *made < *storedDate : !isOutdated(*stored.head));
         if (!stays && (isStored || use_ == Use::all)) {
+            std::error_code ignored;
+            if (!isStored) {
+                std::filesystem::remove(path, ignored);  // it may be a pipe
+            }
             quillmark::FileReplacement replacement(path);
             replacement.stream().write(sent.content->data(), std::ssize(*sent.content));
             if (!replacement.commit()) {  // the older list may lack a revocation
-                std::error_code ignored;
                 std::filesystem::remove(path, ignored);
             }
         }

@@ -4,6 +4,7 @@
 #include <openssl/pem.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -489,6 +490,10 @@ TEST(Revocation, ListsAreKeptForSixHours) {
     EXPECT_EQ(requestsAfter(0h), 5u);
     writeFile(kept, caList({}, {{"issuingDistributionPoint", "critical,onlyCA:TRUE"}}));
     EXPECT_EQ(requestsAfter(0h), 6u);
+    std::filesystem::remove(kept);
+    ASSERT_EQ(mkfifo(kept.c_str(), 0600), 0);  // a list takes its place
+    EXPECT_EQ(requestsAfter(0h), 7u);
+    EXPECT_EQ(requestsAfter(0h), 7u);
 }
 
 // When the disk has no room for a newer list, the older one must not go on saying that nobody was revoked.
