@@ -105,7 +105,9 @@ def fill(source, target):
 # --- reading
 
 def plain(text):
-    return re.sub(r"\s+", "", unicodedata.normalize("NFKC", text))
+    """The letters without blanks, and without invisible characters that tell how to join and order them."""
+    return "".join(letter for letter in unicodedata.normalize("NFKC", text)
+                   if not letter.isspace() and unicodedata.category(letter) != "Cf")
 
 
 def describe(widget):
@@ -200,8 +202,9 @@ def says_same(field, shown, look, now):
         return shows_number(now, value) or (is_hidden and not now)
     # The look may have a date in another format, with most of its digits.
     is_formatted = value and (Counter(look) & Counter(value)).total() > 0.7 * len(re.sub(r"\W", "", value))
-    # Where the text is too long for the field, the end isn't seen.
-    return now == shown or (now == look and is_formatted) or (value.startswith(now) and len(now) > len(shown))
+    # Where the text is too long for the field, the end isn't seen. MuPDF gives Arabic letters from left to right.
+    is_begin = value.startswith(now) or value == now[::-1]
+    return now == shown or (now == look and is_formatted) or (is_begin and len(now) > len(shown))
 
 
 def differences(before, after):
