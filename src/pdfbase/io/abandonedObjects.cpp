@@ -20,7 +20,7 @@ PDFSmartPtr<PDFObject> originalOf(PDFDocImpl& document, const IndirectObj& refer
 }
 
 bool hasAbandonedObjects(PDFDocImpl& document) {
-    if (!document.pages.deletedPages.empty()) {
+    if (document.pages.pageEditFlags & PageListState::PAGE_DELETED) {
         return true;
     }
     SourceState& source = document.source;

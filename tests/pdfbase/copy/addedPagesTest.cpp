@@ -4,6 +4,7 @@
 #include "pdfbase/copy/fileKey.h"
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
 #include "support/processorTime.h"
 
 using namespace PDF_Base;
@@ -314,6 +315,27 @@ TEST(AddedPages, BelongToTheDocument) {
     EXPECT_TRUE(b.document.isThisPageInDoc(&b.document, page));
     EXPECT_EQ(b.document.getPageNum(), 2);
     EXPECT_THROW(saved(b.document, true), std::exception);  // an update can't add pages of other documents
+}
+
+// Somebody writes on an added page, and then deletes this page.
+TEST(AddedPages, TakeAlongWhatWasWrittenOnThem) {
+    LoadedFile letterhead(textPages("A", 1).build());
+    LoadedFile opened(textPages("B", 1).build());
+    PDFDocument made;
+    ASSERT_TRUE(made.addPage(letterhead.document.getPage(1)));
+    for (PDFDocument* const letter : {&opened.document, &made}) {
+        SCOPED_TRACE(letter == &made);
+        ASSERT_TRUE(letter->addPage(letterhead.document.getPage(1)));
+        constexpr std::string_view text = "BT /F 20 Tf 20 60 Td (Brown) Tj ET";
+        const auto stream =
+            makeObject<PDFStream>(new PDFDictionary, text.data(), static_cast<long>(text.size()));
+        letter->getPage(2)->addPDFContent(letter->addObject(stream.get()).get());
+        EXPECT_EQ(countOf(saved(*letter, false), "(Brown)"), 1);
+        ASSERT_TRUE(letter->deletePage(2));
+        const std::string file = saved(*letter, false);
+        EXPECT_EQ(countOf(file, "(Brown)"), 0);
+        EXPECT_EQ(wordsOf(file), letter == &made ? "A1 " : "B1 ");
+    }
 }
 
 TEST(AddedPages, FileKeys) {
