@@ -498,11 +498,14 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
         std::ranges::copy_if(fields.parts(), std::inserter(copied, copied.end()), isCopied);
         copied = fields.withAllAbove(std::move(copied));
         PDFDictionary* form = nullptr;
+        bool lacksField = false;  // a field that no page shows isn't copied, but a script may need its value
         for (PDFIndirect* const field : tops) {
             if (copied.contains(field->getReference()) || isCopied(field->getReference())) {
                 form = &changes.neededEntry(changes.catalog(), "/AcroForm");
                 appendTo(changes.array(*form, "/Fields"),
                          copier.add(*source, field, ObjectCopier::PAGE).get());
+            } else {
+                lacksField = lacksField || nameOfField(field->getReference(), *source);
             }
         }
         if (!form) {
@@ -520,7 +523,7 @@ void mergeFields(PDFDocImpl& document, const SourceList& sources,
         }
         mergeResources(*source, newNames, *form, copier, changes);
         const std::vector<PDFIndirect*> calculated = fieldsIn(*source, sourceForm, "/CO");
-        if (isWhole && scripts.take(*source)) {
+        if (isWhole && !lacksField && scripts.take(*source)) {
             for (PDFIndirect* const field : calculated) {
                 if (isCopied(field->getReference())) {
                     appendTo(changes.array(*form, "/CO"), copier.add(*source, field, ObjectCopier::PAGE));

@@ -446,6 +446,11 @@ TEST(Merging, FormsCalculateWhereTheirNamesStay) {
     };
     const std::string total = "var rate = 0.19; function add() { sum = 1; }";
     const std::string invoice = form("(Total)", "calc", total);
+    PdfBuilder hidden = textPages("A", 2);  // the total needs a rate that no page shows
+    hidden.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R 91 0 R]/CO[90 0 R]>>>>";
+    hidden.objects[3].insert(2, "/Annots[90 0 R]");
+    hidden.objects[90] = "<</Subtype/Widget/FT/Tx/Rect[0 0 9 9]/T(Net)>>";
+    hidden.objects[91] = "<</FT/Tx/T(Rate)/V(0.19)>>";
     const struct {
         std::string first, second, calculated, scripts;
         int pages = 2;
@@ -461,6 +466,7 @@ TEST(Merging, FormsCalculateWhereTheirNamesStay) {
         {invoice, form("(Net)", "other", "rate = 0.07"), "Total ", "calc "},
         {invoice, form("(Net)", "other", "if (rate == 0) {}"), "Total Net ", "calc other "},
         {invoice, form("(Net)", "other", "x()"), "", "", 1},
+        {invoice, hidden.build(), "Total ", "calc "},
         {invoice, form("(Net)", "other", "x()"), "Total Net ", "calc other ", 2, true},
         {invoice, form("(Total)", "other", "x()"), "Total ", "calc ", 2, true},
         {invoice, form("(Net)", "other", "function add() {}"), "Total ", "calc ", 2, true},
