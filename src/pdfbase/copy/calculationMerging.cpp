@@ -35,10 +35,12 @@ std::optional<std::u16string> scriptText(PDFDocument* document, PDFObject* actio
     return PDFString(std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size())).text();
 }
 
-// Returns the names of the functions and variables that a script defines for all other scripts.
+// Returns the names of the functions and variables that a script defines for all other scripts. Braces in
+// comments and texts hide which definitions stand inside functions. Where braces don't match, all of them
+// count.
 std::set<std::u16string> definitionsIn(std::u16string_view script) {
     const auto isPartOfName = [](char16_t c) { return u_isalnum(c) || c == u'_' || c == u'$'; };
-    std::set<std::u16string> names;
+    std::set<std::u16string> outerNames, innerNames;
     std::u16string_view before;
     int depth = 0;
     for (std::size_t at = 0, end = 0; at < script.size(); at = end) {
@@ -53,12 +55,15 @@ std::set<std::u16string> definitionsIn(std::u16string_view script) {
         const std::u16string_view name = script.substr(at, end - at);
         const std::size_t next = std::min(script.find_first_not_of(u" \t\r\n", end), script.size());
         const bool isAssigned = script.substr(next, 1) == u"=" && script.substr(next + 1, 1) != u"=";
-        if (depth == 0 && (before == u"function" || isAssigned)) {
-            names.emplace(name);
+        if (before == u"function" || isAssigned) {
+            (depth == 0 ? outerNames : innerNames).emplace(name);
         }
         before = name;
     }
-    return names;
+    if (depth != 0) {
+        outerNames.merge(innerNames);
+    }
+    return outerNames;
 }
 
 }  // namespace

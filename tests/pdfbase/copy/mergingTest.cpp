@@ -463,6 +463,8 @@ TEST(Merging, FormsCalculateWhereTheirNamesStay) {
         {invoice, form("<FEFF0054006F00740061006C>", "other", "x()"), "Total ", "calc "},
         {invoice, form("(Net)", "calc", "function subtract() {}"), "Total ", "calc "},
         {invoice, form("(Net)", "other", "function add() {}"), "Total ", "calc "},
+        {invoice, form("(Net)", "other", "// if (old) {\nfunction add() {}"), "Total ", "calc "},
+        {invoice, form("(Net)", "other", "function f() { var add = 1; }"), "Total Net ", "calc other "},
         {invoice, form("(Net)", "other", "rate = 0.07"), "Total ", "calc "},
         {invoice, form("(Net)", "other", "if (rate == 0) {}"), "Total Net ", "calc other "},
         {invoice, form("(Net)", "other", "x()"), "", "", 1},
