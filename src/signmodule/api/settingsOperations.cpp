@@ -4,10 +4,10 @@
 
 #include <cerrno>
 #include <chrono>
+#include <cstdint>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
+#include <limits>
 #include <memory>
 #include <system_error>
 #include <utility>
@@ -16,6 +16,7 @@
 #include "platform/folderLock.h"
 #include "platform/language.h"
 #include "platform/paths.h"
+#include "platform/regularFile.h"
 #include "signmodule/api/recordResult.h"
 #include "signmodule/records/resultMessages.h"
 #include "signmodule/records/textConversion.h"
@@ -60,12 +61,7 @@ std::unique_ptr<quillmark::FolderLock> lockFolderOf(const std::string& path) {
 
 // Returns the content of a file. The text is empty when there is no such file.
 std::string contentOf(const std::string& path) {
-    std::error_code error;
-    std::ifstream file;
-    if (std::filesystem::is_regular_file(path, error)) {
-        file.open(path, std::ios::binary);
-    }
-    return {std::istreambuf_iterator<char>(file), {}};
+    return quillmark::RegularFile(path.c_str()).content(std::numeric_limits<std::int64_t>::max());
 }
 
 // Whether nothing is lost when a file goes: it is empty, or a backup has the same content. A program that
