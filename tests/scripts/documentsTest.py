@@ -99,8 +99,9 @@ def pdf_files(folder):
 def check_document(name, folder):
     password = ["-upw", "reader"] if name == "protected.pdf" else []
     report = subprocess.run(["pdfsig", "-nocert", *password, name], cwd=folder, capture_output=True, text=True)
+    is_copy = filecmp.cmp(os.path.join(folder, name), os.path.join(folder, "contract.pdf"), shallow=False)
     # pdfsig doesn't open documents that are protected for the owner of a certificate.
-    if name not in ("waiting.pdf", "fields.pdf") and "'Adobe.PubSec'" not in report.stderr:
+    if not is_copy and name not in ("waiting.pdf", "fields.pdf") and "'Adobe.PubSec'" not in report.stderr:
         verdicts = re.findall(r"Signature Validation: (.*)", report.stdout)
         assert verdicts and set(verdicts) == {"Signature is Valid."}, f"{name}: {report.stdout}{report.stderr}"
 
@@ -184,30 +185,55 @@ def check_next_signature(document, program, spoiling, folder, environment):
 
 
 def check_server(source, folder, environment):
-    """The server for web pages signs what somebody has signed already, but not for a visitor whom nobody knows."""
-    sys.path.append(os.path.join(source, "tests/endtoend"))
-    from signingServer import SigningServer
+    """The server for web pages keeps every signature of a visitor whom it knows, and nothing else.
+
+    It signs what somebody has signed already, and what a visitor has seen, also when that is changed meanwhile.
+    """
+    sys.path.append(os.path.join(source, "docs/example"))
+    import signingServer
     issue(folder, "stranger", None, SIGNER)
     name = hashlib.sha1(run(["openssl", "x509", "-in", "stranger.pem", "-outform", "DER"], folder)).hexdigest().upper()
     own = os.path.join(folder, ".local/share/QuillMark/store/MY", name)
     run(["openssl", "x509", "-in", "stranger.pem", "-outform", "DER", "-out", f"{own}.crt"], folder)
     run(["openssl", "pkcs8", "-topk8", "-nocrypt", "-in", "stranger.key", "-outform", "DER", "-out", f"{own}.key"],
         folder)
+    shutil.copy(os.path.join(folder, "example.pdf"), os.path.join(folder, "list.pdf"))
+    server = signingServer.SigningServer("WynCmd", os.path.join(folder, "list.pdf"), os.path.join(folder, "signing"),
+                                         {**environment, "LANG": "ja_JP.UTF-8"})
+    replies = {}
 
-    sessions = os.path.join(folder, "sessions")
-    os.mkdir(sessions)
-    with SigningServer("WynCmd", os.path.join(folder, "example.pdf"), sessions, environment) as server:
-        for signer, is_known in [("cert", True), ("stranger", False)]:
-            session = server.start_session()
-            try:
-                for kind in ["cert", "sign"]:
-                    visit(kind, session, signer, folder, environment)
-                    with open(os.path.join(folder, "BODY"), "rb") as body:
-                        write(folder, "printed", server.take(session, kind, body.read()))
-                problem = ""
-            except RuntimeError as refusal:
-                problem = str(refusal)
-            assert not problem if is_known else "Untrusted root" in problem, f"{signer}: {problem}"
+    def send(kind, session, signer="cert"):
+        """Sends a visitor's request. Returns an empty text, or why the server refuses."""
+        write(folder, "printed", replies.get(session, b""))
+        visit(kind, session, signer, folder, environment)
+        with open(os.path.join(folder, "BODY"), "rb") as body:
+            request = body.read()
+        server.turn_end = 0  # otherwise a visitor would wait for the one before him
+        try:
+            replies[session] = server.take(session, kind, request)
+            repeat[session] = lambda: server.take(session, kind, request)
+        except (RuntimeError, signingServer.Refusal) as refusal:
+            return str(refusal)
+        return ""
+
+    def signatures():
+        return sorted(run(["pdfsig", "-nocert", path], folder).count(b"Signature is Valid.")
+                      for path in glob.glob(f"{folder}/signing/documents/*.pdf"))
+
+    repeat = {}
+    with server:
+        first, second, reader = (server.start_session() for _ in range(3))
+        assert [send("cert", first), send("cert", second), send("sign", first)] == [""] * 3
+        assert "sign again" in send("sign", second) and signatures() == [2]
+        assert [send("cert", second), send("sign", second), signatures()] == ["", "", [3]]
+        repeat[first]()
+        assert signatures() == [3]
+        assert send("cert", first, "stranger") == "" and "Untrusted root" in send("sign", first, "stranger")
+        assert signatures() == [3]
+        shutil.copy(os.path.join(folder, "contract.pdf"), os.path.join(folder, "list.pdf"))
+        late = server.start_session()
+        assert [send(kind, session) for session in (reader, late) for kind in ("cert", "sign")] == [""] * 4
+        assert signatures() == [1, 4]
 
 
 def check_verdicts(document, folder, environment):
