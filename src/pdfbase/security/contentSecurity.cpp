@@ -59,28 +59,27 @@ int defaultKeyLength(int version, int revision) {
 }
 
 void testBytes(SourceSecurity& security, const PasswordEntries& entries, const std::string& password) {
-    const std::string regained = userPasswordFromOwner(entries, password);
-    const auto ownersKey = keyForUserPassword(entries, regained);
+    const auto regained = userPasswordFromOwner(entries, password);
 
     if (const auto key = keyForUserPassword(entries, "")) {
         security.fileKey = *key;
         security.hasOwnerPassword = true;
-        security.ownerPassword = ownersKey ? password : std::string();
-        security.passwordState = ownersKey ? PASSWORD_OWNER_NO_USER : PASSWORD_WRONG_NO_USER;
+        security.ownerPassword = regained ? password : std::string();
+        security.passwordState = regained ? PASSWORD_OWNER_NO_USER : PASSWORD_WRONG_NO_USER;
         return;
     }
 
     security.hasUserPassword = true;
     const auto usersKey = keyForUserPassword(entries, password);
-    if (!usersKey && !ownersKey) {
+    if (!usersKey && !regained) {
         security.passwordState = PASSWORD_WRONG;
         return;
     }
-    security.fileKey = usersKey ? *usersKey : *ownersKey;
-    security.userPassword = usersKey ? password : regained;
+    security.fileKey = usersKey ? *usersKey : fileKey(entries, *regained);
+    security.userPassword = usersKey ? password : *regained;
     security.ownerPassword = usersKey ? std::string() : password;
-    security.hasOwnerPassword = !(usersKey && ownersKey);
-    security.passwordState = !usersKey ? PASSWORD_OWNER : ownersKey ? PASSWORD_USER_AND_OWNER : PASSWORD_USER;
+    security.hasOwnerPassword = !(usersKey && regained);
+    security.passwordState = !usersKey ? PASSWORD_OWNER : regained ? PASSWORD_USER_AND_OWNER : PASSWORD_USER;
 }
 
 bool isWrong(const SourceSecurity& security) {

@@ -51,11 +51,14 @@ void cryptRound(std::string_view key, int round, std::string& text) {
         .crypt(text.data(), static_cast<int>(text.size()));
 }
 
-std::string ownerKey(const PasswordEntries& entries, std::string_view ownerPassword) {
+// From revision 3 on, the digest is digested again and again: all its 16 bytes, as PDF demands, or only the
+// first ones.
+std::string ownerKey(const PasswordEntries& entries, std::string_view ownerPassword,
+                     std::size_t digestedBytes = 16) {
     std::string digest = textOf(md5({padded(ownerPassword)}));
     if (entries.revision >= 3) {
         for (int i = 0; i < 50; ++i) {
-            digest = textOf(md5({digest}));
+            digest = textOf(md5({cut(digest, digestedBytes)}));
         }
     }
     return cut(digest, entries.keyLength);
@@ -98,13 +101,21 @@ std::optional<std::string> keyForUserPassword(const PasswordEntries& entries, st
     return key;
 }
 
-std::string userPasswordFromOwner(const PasswordEntries& entries, std::string_view ownerPassword) {
-    const std::string key = ownerKey(entries, ownerPassword);
-    std::string text = entries.owner;
-    for (int round = entries.revision >= 3 ? lastRound : 0; round >= 0; --round) {
-        cryptRound(key, round, text);
+std::optional<std::string> userPasswordFromOwner(const PasswordEntries& entries,
+                                                 std::string_view ownerPassword) {
+    // Some programs that make short keys digest no more bytes than the key has.
+    for (const std::size_t digestedBytes : {std::size_t{16}, entries.keyLength}) {
+        const std::string key = ownerKey(entries, ownerPassword, digestedBytes);
+        std::string text = entries.owner;
+        for (int round = entries.revision >= 3 ? lastRound : 0; round >= 0; --round) {
+            cryptRound(key, round, text);
+        }
+        std::string password = unpadded(text);
+        if (keyForUserPassword(entries, password)) {
+            return password;
+        }
     }
-    return unpadded(text);
+    return std::nullopt;
 }
 
 std::string ownerEntry(const PasswordEntries& entries, std::string_view ownerPassword,

@@ -33,10 +33,9 @@ PDFCORE_EXPORT std::string fileKey(const PasswordEntries& entries, std::string_v
 PDFCORE_EXPORT std::optional<std::string> keyForUserPassword(const PasswordEntries& entries,
                                                              std::string_view userPassword);
 
-// Decrypts /O with a password. If the result is the document's user password, the given password is the owner
-// password.
-PDFCORE_EXPORT std::string userPasswordFromOwner(const PasswordEntries& entries,
-                                                 std::string_view ownerPassword);
+// Returns the document's user password, or no value when `ownerPassword` isn't the document's owner password.
+PDFCORE_EXPORT std::optional<std::string> userPasswordFromOwner(const PasswordEntries& entries,
+                                                                std::string_view ownerPassword);
 
 // The values of /O and /U for new passwords. userEntry() needs the file key, which depends on /O.
 PDFCORE_EXPORT std::string ownerEntry(const PasswordEntries& entries, std::string_view ownerPassword,

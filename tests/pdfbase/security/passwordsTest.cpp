@@ -4,6 +4,7 @@
 #include <cstring>
 #include <functional>
 
+#include "bytes.h"
 #include "pdfbase/security/passwordBytes.h"
 #include "pdfbase/security/standardHandler.h"
 #include "smallPdf.h"
@@ -271,6 +272,21 @@ TEST(Passwords, TheOwnerRegainsAnyUserPassword) {
             expectReadable(file.pdf, user);
         }
     }
+}
+
+// A common library protects documents so when nobody asks for the length of the key. Its key for /O isn't
+// that of PDF, but other readers accept it.
+TEST(Passwords, TheOwnerOpensADocumentWithAShortKey) {
+    const PasswordEntries entries{
+        .revision = 3,
+        .keyLength = 5,
+        .owner = fromHex("e72689aa272b334220b6128276b5779d1ea618f000287361abd50880f6bd4a88"),
+        .user = fromHex("757d4fa9aac9a05177f02442a7a11c2d28bf4e5e4e758a4164004e56fffa0108"),
+        .permissions = -4,
+        .fileIdentifier = fromHex("34a511cb645cfee3733ee42e9146b1b7")};
+    EXPECT_EQ(userPasswordFromOwner(entries, "chef"), "leser");
+    EXPECT_EQ(userPasswordFromOwner(entries, "leser"), std::nullopt);
+    EXPECT_EQ(userPasswordFromOwner(entries, "chefs"), std::nullopt);
 }
 
 // A given password is tried as the user's and as the owner's. When it is the user's, the other try must not
