@@ -17,7 +17,9 @@ class WynModuleImpl;
 // you need by their names, and pass them to an operation:
 //
 //     WynModule module;
-//     module.load();
+//     if (module.load() != WYN_SUCCESS) {
+//         return report(module.getErrorMessage());
+//     }
 //     WynSignInfo sign;
 //     module.getSignInfo(module.getSignSelectName(), sign);
 //     ...
@@ -45,8 +47,10 @@ public:
     // tells more, such as which file can't be read.
     WynWString getErrorMessage() const;
 
-    // --- settings. When the file is missing or damaged, there is one default setting of each kind. Use
-    // WynModuleImpl to change the settings; its save() writes the file.
+    // --- settings. When the file is missing or damaged, there is one default setting of each kind. After a
+    // damaged file, all operations that write fail with WYN_ERROR_LOAD_SETTINGS until settings can be loaded:
+    // their output could lack the protection that the file asks for. Use WynModuleImpl to change the
+    // settings; its save() writes the file.
 
     WynErrCode load();
     WynErrCode loadSetting(const WynWString& path);

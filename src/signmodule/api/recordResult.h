@@ -11,6 +11,7 @@
 #include "pdfbase/io/heldOutput.h"
 #include "platform/silentStream.h"
 #include "signmodule/api/WynModuleImpl.h"
+#include "signmodule/settings/moduleSettings.h"
 
 namespace PdfDigSigSub {
 
@@ -49,6 +50,10 @@ WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& 
                                 Work&& work) {
     whenOutputFails_ = whenOutputFails;
     return run([&] {
+        if (settings_->obstacle) {
+            errorReason_ = *settings_->obstacle;
+            return WYN_ERROR_LOAD_SETTINGS;
+        }
         errorReason_ = PDF_Base::obstacleBetween(input, output);
         if (!errorReason_.empty()) {
             return whenOutputFails;

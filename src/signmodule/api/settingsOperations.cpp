@@ -142,6 +142,7 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
     return run([&] {
         // Nothing of an earlier file may count, whatever happens to this one: its flags may check nothing.
         *settings_ = ModuleSettings();
+        settings_->obstacle.emplace();
         dirServerList_.clear();
         settingPath_.clear();
         loadedPath_.clear();
@@ -156,6 +157,11 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         if (!isLoaded) {
             errorReason_ = (found == SettingsFile::missing ? "The file does not exist" : errorReason_) +
                            (file.empty() ? "" : ": " + file);
+        }
+        if (found == SettingsFile::unusable) {
+            settings_->obstacle = errorReason_;
+        } else {
+            settings_->obstacle.reset();
         }
         if (isLoaded || file == paths.file) {
             knownFile_ = std::move(content);
@@ -199,6 +205,7 @@ WynErrCode WynModuleImpl::save() {
         }
         loadedPath_ = path;
         knownFile_ = contentOf(path);
+        settings_->obstacle.reset();
         // The file is written, also when the result names an incomplete setting. Callers rely on it.
         const auto faults = settings_->findIncomplete();
         return faults.empty() ? WYN_SUCCESS : faults.back();

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -65,6 +66,9 @@ public:
 };
 
 struct ModuleSettings {
+    // Why an existing file couldn't be read. As long as there is a value, these settings aren't the user's,
+    // and no document may be written: it could lack the protection that the file asks for.
+    std::optional<std::string> obstacle;
     NamedSettings<WynSignInfo> sign;
     NamedSettings<WynCertInfo> cert;
     NamedSettings<WynOutputInfo> output;

@@ -15,6 +15,7 @@
 #include "signmodule/api/WynModuleImpl.h"
 #include "support/environmentVariable.h"
 #include "support/germanLocale.h"
+#include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -232,6 +233,33 @@ TEST_F(Settings, ReadOldAndOddFiles) {
     module.getSignInfo(u"a", sign);
     EXPECT_EQ(sign.timestampType, 2);
     EXPECT_FALSE(savedServers());
+}
+
+// The document would leave without the password that the damaged file asks for.
+TEST_F(Settings, NobodyWritesDocumentsAfterADamagedFile) {
+    const auto write = [](WynModuleImpl& used) {
+        std::istringstream input(PdfBuilder::withPages(1).build());
+        std::ostringstream output;
+        const WynErrCode result = used.addDigSig(input, output, WynOutputInfo(), 0, nullptr, nullptr, nullptr,
+                                                 nullptr, WYN_VERIFY_STORED);
+        EXPECT_EQ(output.str().empty(), result != WYN_SUCCESS);
+        return result;
+    };
+    EXPECT_EQ(write(module), WYN_SUCCESS);  // nothing was loaded
+    module.load();                          // there is no file
+    EXPECT_EQ(write(module), WYN_SUCCESS);
+    const std::string good = "<wyn-config version='2'/>";
+    for (const bool isSaved : {false, true}) {
+        load(good + "<");
+        const std::string reason = module.getErrorReason();
+        WynModuleImpl copy(module);
+        for (WynModuleImpl* const used : {&module, &copy}) {
+            EXPECT_EQ(write(*used), WYN_ERROR_LOAD_SETTINGS);
+            EXPECT_EQ(used->getErrorReason(), reason);
+        }
+        isSaved ? module.save() : load(good);
+        EXPECT_EQ(write(module), WYN_SUCCESS);
+    }
 }
 
 TEST_F(Settings, AreNeverLostToAFailure) {

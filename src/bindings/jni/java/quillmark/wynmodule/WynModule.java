@@ -44,7 +44,10 @@ public class WynModule extends NativeObject {
 
     // --- settings
 
-    /** Reads the user's settings. Only {@link #getErrorMessage} tells whether that went well. Callers rely on it. */
+    /**
+     * Reads the user's settings. Only {@link #getErrorMessage} tells whether that went well. Callers rely on it. After a
+     * file that can't be read, all operations that write fail until settings can be loaded.
+     */
     public native void load();
 
     /** Reads the settings of a file. */
