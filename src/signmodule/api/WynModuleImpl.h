@@ -59,6 +59,9 @@ public:
     // After this call makeEmbed() accepts only signatures that were made with the certificate in
     // `signer.x509Data`. When x509Data is empty, makeEmbed() accepts every signer.
     void expectSigner(const WynCertDefine& signer) { expectedSigner_ = signer; }
+    // After this call addDigSig() takes the user's password away from a document when the output setting has
+    // none. Without this call it refuses such a document, because everybody could open the output.
+    void removeUserPassword() { removesUserPassword_ = true; }
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Each of these functions keeps the text for the result, and returns the result.
     WynErrCode setErrorMessage(WynErrCode code);
@@ -208,6 +211,7 @@ private:
     std::string warning_;
     std::string settingsWarning_;
     WynCertDefine expectedSigner_;
+    bool removesUserPassword_ = false;
     WynErrCode whenOutputFails_ = WYN_SUCCESS;  // the result that outputFailed() gives
 };
 

@@ -55,7 +55,8 @@ WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
                               .signInfo = signInfo,
                               .certInfo = certInfo,
                               .checks = checksFor(flags, settings_->signFlag),
-                              .isPasswordStored = isPasswordStored(outputInfo, settings_->output)},
+                              .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
+                              .removesUserPassword = removesUserPassword_},
                              errorReason_, warning_);
     });
 }

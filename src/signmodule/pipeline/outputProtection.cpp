@@ -77,27 +77,28 @@ void addRecipient(OutputProtection& protection, const WynEncryptionCert& recipie
 
 // Sets the passwords as bytes, because a password that is set as a text can't contain most Japanese
 // characters.
-void setPasswords(QmFileInfo& settings, const WynOutputInfo& info) {
+void setPasswords(QmFileInfo& settings, const char* user, const char* owner) {
     const auto set = [&settings](auto setter, const char* password) {
         const std::string bytes = PDF_Base::passwordBytes(password);
         (settings.*setter)(reinterpret_cast<const unsigned char*>(bytes.data()),
                            static_cast<int>(bytes.size()));
     };
-    set(&QmFileInfo::setBinaryUserPassword, info.userPassword);
-    set(&QmFileInfo::setBinaryOwnerPassword, info.ownerPassword);
+    set(&QmFileInfo::setBinaryUserPassword, user);
+    set(&QmFileInfo::setBinaryOwnerPassword, owner);
 }
 
-void protectWithPasswords(OutputProtection& protection, const WynOutputInfo& info) {
-    const bool hasUser = *info.userPassword != '\0';
-    const bool hasOwner = *info.ownerPassword != '\0';
-    protection.userPassword = info.userPassword;
-    protection.ownerPassword = info.ownerPassword;
+void protectWithPasswords(OutputProtection& protection, const char* user, const char* owner,
+                          int permissions) {
+    const bool hasUser = *user != '\0';
+    const bool hasOwner = *owner != '\0';
+    protection.userPassword = user;
+    protection.ownerPassword = owner;
     protection.isForOwner = hasOwner;
     QmFileInfo& settings = protection.settings;
     settings.setHaveUserPassword(hasUser);
     settings.setHaveOwnerPassword(hasOwner);
-    setPasswords(settings, info);
-    permit(settings, hasOwner ? info.userAccessFlag : everything);
+    setPasswords(settings, user, owner);
+    permit(settings, hasOwner ? permissions : everything);
     // Without a password there is no protection, and no error either. Callers rely on it.
     settings.setEncryption(hasUser || hasOwner);
 }
@@ -117,11 +118,15 @@ OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificate
             failure = WYN_ERROR_NO_SIGN_CERTIFICATE;
         }
     } else if (info.encryptionType == 1) {
-        protectWithPasswords(*this, info);
+        protectWithPasswords(*this, info.userPassword, info.ownerPassword, info.userAccessFlag);
     } else if (info.encryptionType != 0) {  // without an error, the document would be left unprotected
         failure = WYN_ERROR_ARGUMENTS_MISMATCH;
         reason = "The kind of protection isn't known: " + std::to_string(info.encryptionType);
     }
+}
+
+void OutputProtection::useOnePassword() {
+    protectWithPasswords(*this, password(), "", everything);
 }
 
 }  // namespace PdfDigSigSub

@@ -20,6 +20,8 @@ struct OutputProtection {
         return recipients.empty() ? nullptr : &recipients;
     }
     const char* password() const { return isForOwner ? ownerPassword : userPassword; }  // may be empty
+    // After this call the output needs password() for opening, and whoever has it may do everything.
+    void useOnePassword();
 
     bool isForCertificates = false;
     QMPlexaCP::QmFileInfo settings;

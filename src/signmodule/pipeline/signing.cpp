@@ -28,6 +28,8 @@ using namespace QMPlexaCP;
 namespace {
 
 constexpr const char* keptProtection = "The document is signed: its protection can't change any more.";
+constexpr const char* needsBothPasswords =
+    "The document has a password for opening and another one for its owner: signing it takes both.";
 
 class Signing {
 public:
@@ -59,6 +61,8 @@ private:
     WynErrCode checkSigner(QmDigsignInfo& signature);
     bool isStamperRevoked() const;
 
+    // A signature that can't be read counts, too.
+    bool isSigned() { return toolkit_.getMaxVer() > 0 || toolkit_.hasUnreadableSignature(); }
     bool hasFieldToSign() const { return fieldToSign_ && !fieldToSign_->empty(); }
     bool signsSomething() const { return job_.signInfo && hasFieldToSign() && job_.signInfo->signType != 0; }
     bool wantsSignature() const { return job_.signInfo && job_.certInfo && job_.signInfo->signType != 0; }
@@ -193,39 +197,48 @@ bool Signing::mayEdit(DOC_EDIT_TYPE edit) {
 // obstacle.
 std::string passwordObstacle(const QmFileInfo& document, bool isForOwner) {
     if (!document.getHaveOwnerPassword()) {
-        return isForOwner && document.getHaveUserPassword()
-                   ? "The document has one password only, for opening it: give it as that of the user."
-                   : "";
+        return "";
     }
     if (isForOwner) {
         return document.getHaveOpenOwnerPassword() ? "" : "The password isn't that of the document's owner.";
     }
     return document.getHaveUserPassword()
-               ? "The document has a password for opening and another one for its owner: signing it takes "
-                 "both."
+               ? needsBothPasswords
                : "The document is protected already: a new password takes that of its owner.";
 }
 
 bool Signing::mayChangeInput() {
     QmFileInfo document;
     toolkit_.getDigsignFileInfo(document);
-    const bool hasPassword = document.getHaveUserPassword() || document.getHaveOwnerPassword();
-    if (protection_.isForCertificates && protection_.key.getHasCetificate() && !hasPassword) {
+    const bool hasUser = document.getHaveUserPassword(), hasOwner = document.getHaveOwnerPassword();
+    if (protection_.isForCertificates && protection_.key.getHasCetificate() && !hasUser && !hasOwner) {
         return true;
     }
-    if (*protection_.password() != '\0') {
-        reason_ = passwordObstacle(document, protection_.isForOwner);
-        if (document.getHaveOwnerPassword() || !reason_.empty()) {
-            return reason_.empty();
-        }
+    if (*protection_.password() == '\0') {
+        return mayEdit(document.getDocEdit());
     }
-    return mayEdit(document.getDocEdit());
+    reason_ = passwordObstacle(document, protection_.isForOwner);
+    if (!reason_.empty()) {
+        return false;
+    }
+    const bool lacksUser = *protection_.userPassword == '\0' && !job_.removesUserPassword;
+    if (hasUser && !hasOwner) {  // one password opened the document for its users and its owner
+        if (lacksUser || std::string_view(protection_.userPassword) == protection_.ownerPassword) {
+            protection_.useOnePassword();
+        }
+        return true;
+    }
+    if (hasUser && lacksUser && !isSigned()) {  // otherwise everybody could open the output
+        reason_ = needsBothPasswords;
+        return false;
+    }
+    return hasOwner || mayEdit(document.getDocEdit());
 }
 
 // Draws the picture on the page itself. A signed document is refused, because its signers haven't seen the
 // picture.
 bool Signing::putImageOnPage() {
-    if (toolkit_.getMaxVer() > 0 || toolkit_.hasUnreadableSignature()) {
+    if (isSigned()) {
         reason_ = "The document is signed: a picture can only go into the signature's field.";
         return false;
     }
@@ -300,7 +313,7 @@ bool isUserPassword(std::istream& input, const char* password) {
 // owner's password. When the job signs or makes fields, a user's password from stored settings may differ:
 // this only gives a warning. When the job does neither, the permissions must be the same, too.
 bool Signing::mayProtect() {
-    if (!protection_.isForOwner || (toolkit_.getMaxVer() == 0 && !toolkit_.hasUnreadableSignature())) {
+    if (!protection_.isForOwner || !isSigned()) {
         return true;
     }
     const auto rightsOf = [](const QmFileInfo& settings) {
@@ -312,6 +325,7 @@ bool Signing::mayProtect() {
     toolkit_.getDigsignFileInfo(document);
     keepsOtherProtection_ =
         (*protection_.userPassword != '\0' && !isUserPassword(job_.input, protection_.userPassword)) ||
+        (job_.removesUserPassword && document.getHaveUserPassword()) ||
         (onlyProtects && rightsOf(document) != rightsOf(protection_.settings));
     return !keepsOtherProtection_ || (job_.isPasswordStored && !onlyProtects);
 }

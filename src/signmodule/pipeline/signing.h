@@ -28,6 +28,9 @@ struct Job {
     CertificateChecks checks = {};  // how the signer's certificate is checked before signing
     std::optional<QMPlexaCP::QmDateInfo> signingTime = {};  // empty for the present time
     bool isPasswordStored = false;                          // the user's password comes from stored settings
+    // The output may open without the password that opens the input. When this is false, and `outputInfo` has
+    // no user's password, the job refuses an unsigned document that has one.
+    bool removesUserPassword = false;
     // If the field `fieldName` exists and isn't signed, the job uses this field, and doesn't make the field
     // that `signInfo` describes.
     bool useExistingField = false;

@@ -50,13 +50,14 @@ std::string formWith(int revision, std::int32_t permissions) {
 
 class Permissions : public Documents {
 protected:
-    int signNew(const std::string& file, const char16_t* userPassword = u"",
-                const char16_t* ownerPassword = u"") const {
+    Written signNew(const std::string& file, const char16_t* userPassword = u"",
+                    const char16_t* ownerPassword = u"", const char16_t* field = u"Signature") const {
         SigningJob job(certificateOf(TestPki::signer()));
+        job.settings.sigField.name = field;
         job.output.encryptionType = *userPassword || *ownerPassword ? 1 : 0;
         job.output.setUserPasswd(userPassword);
         job.output.setOwnerPasswd(ownerPassword);
-        return add(file, job).code;
+        return add(file, job);
     }
     Written signExisting(const std::string& file, int type = 3, int certified = 2) const {
         SigningJob job(certificateOf(TestPki::signer()));
@@ -107,7 +108,7 @@ TEST_F(Permissions, AreReadBitByBit) {
     for (const auto& expected : cases) {
         SCOPED_TRACE(std::to_string(expected.revision) + " " + std::to_string(expected.word));
         const std::string file = formWith(expected.revision, expected.word);
-        EXPECT_EQ(signNew(file), expected.newField);
+        EXPECT_EQ(signNew(file).code, expected.newField);
         const Written existing = signExisting(file);
         EXPECT_EQ(existing.code, expected.existingField);
         if (existing.code == 0) {
@@ -121,35 +122,44 @@ TEST_F(Permissions, AreReadBitByBit) {
     // The author has certified this document so that nobody may change it. The permissions don't matter then.
     const Written certified = signExisting(formWith(3, -4), 4, 1);
     ASSERT_EQ(certified.code, 0);
-    EXPECT_EQ(signNew(certified.bytes), WYN_ERROR_CREATE_FIELD);
+    EXPECT_EQ(signNew(certified.bytes).code, WYN_ERROR_CREATE_FIELD);
 }
 
 TEST_F(Permissions, AreNoReasonWhereAPasswordIsMissing) {
     const std::string forBoth = protectPdf(plain, "user", "owner"), forOwner = protectPdf(plain, "", "owner"),
-                      forAll = protectPdf(plain, "same", "same");
+                      forAll = protectPdf(plain, "same", "same"),
+                      forReading = protectPdf(plain, "same", "same", {"128", "--modify=none"}),
+                      isSigned = signNew(forBoth, u"user", u"owner", u"First").bytes;
     const struct {
         const char* what;
         const std::string& file;
         const char16_t *user, *owner;
-        const char* reason;
+        const char* reason;  // null when the document is signed, and needs a password as before
     } cases[] = {
         {"no password", forBoth, u"", u"", "The document needs a password."},
         {"only the user's password", forBoth, u"user", u"", "signing it takes both."},
         {"the user's password, given as the owner's", forBoth, u"", u"user",
          "The password isn't that of the document's owner."},
+        {"only the owner's password", forBoth, u"", u"owner", "signing it takes both."},
         {"both passwords", forBoth, u"user", u"owner", nullptr},
+        {"only the owner's password, for a signed document", isSigned, u"", u"owner", nullptr},
         {"a wrong password for the owner", forOwner, u"", u"wrong", "isn't that of the document's owner."},
         {"a new password for the user, without the owner's", forOwner, u"new", u"",
          "a new password takes that of its owner."},
-        {"the document's only password, given as the owner's", forAll, u"", u"same",
-         "give it as that of the user."},
+        {"the document's only password, given as the owner's", forAll, u"", u"same", nullptr},
         {"the document's only password, given as the user's", forAll, u"same", u"", nullptr},
+        {"the document's only password, given twice", forAll, u"same", u"same", nullptr},
+        {"the only password of a document without permissions", forReading, u"same", u"", nullptr},
         {"permission to fill in forms only", formWith(3, -44), u"", u"", "forbid new fields. An empty one"},
         {"no permissions", formWith(3, -3904), u"", u"", "The document's permissions forbid the change."},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.what);
-        EXPECT_EQ(signNew(test.file, test.user, test.owner), test.reason ? WYN_ERROR_SIGN_INPUT : 0);
+        const Written written = signNew(test.file, test.user, test.owner);
+        EXPECT_EQ(written.code, test.reason ? WYN_ERROR_SIGN_INPUT : 0);
         EXPECT_THAT(reason(), testing::HasSubstr(test.reason ? test.reason : ""));
+        if (!test.reason) {
+            EXPECT_EQ(protectionOf(written.bytes, ""), "closed");
+        }
     }
 }
