@@ -108,6 +108,8 @@ void protectWithPasswords(OutputProtection& protection, const char* user, const 
 OutputProtection::OutputProtection(const WynOutputInfo& info) : isForCertificates(info.encryptionType == 2) {
     settings.setWebOptimize(info.linearizeFlags & 1);
     settings.setEncryption(isForCertificates);  // setEncryption(false) keeps the protection of the input
+    // Protection for older versions is weak. Documents of later versions keep theirs.
+    settings.setPdfVersion(VERSION_1_6);
     if (isForCertificates) {
         for (int index = 0; index < info.getCertsNum(); ++index) {
             if (const WynEncryptionCert* const recipient = info.getCerts(index)) {

@@ -263,18 +263,18 @@ TEST_F(Documents, AreProtected) {
         {{"none"}, "", "plain", {}},
         {{"passwd", "-owner-passwd", "0x3c", "pw"},
          "pw",
-         "R3 P-3588 owner",
+         "R4 P-3588 owner",
          {"extract for any purpose", "print low resolution", "modify forms", "modify annotations",
           "modify other"}},
-        {{"passwd", "-owner-passwd", "3", "pw"}, "pw", "R3 P-3904 owner", {}},
-        {{"passwd", "-owner-passwd", "pw"}, "pw", "R3 P-3904 owner", {}},
+        {{"passwd", "-owner-passwd", "3", "pw"}, "pw", "R4 P-3904 owner", {}},
+        {{"passwd", "-owner-passwd", "pw"}, "pw", "R4 P-3904 owner", {}},
         {{"passwd", "-user-passwd", "pw"},
          "pw",
-         "R3 P-4 owner user",
+         "R4 P-4 owner user",
          {"extract for accessibility", "extract for any purpose", "print low resolution",
           "print high resolution", "modify document assembly", "modify forms", "modify annotations",
           "modify other", "modify anything"}},
-        {{"passwd", "-owner-passwd", "pw", "-user-passwd", longest}, longest, "R3 P-3904 user", {}},
+        {{"passwd", "-owner-passwd", "pw", "-user-passwd", longest}, longest, "R4 P-3904 user", {}},
     };
     for (const auto& test : cases) {
         expectSuccess(Words{"-sign", "-security", "-in", in, "-out", out, "-encrypt-type"} + test.words);
