@@ -5,12 +5,28 @@
 #include <cstdint>
 #include <limits>
 
+#include "platform/textEncoding.h"
+
 namespace quillmark::cmd {
 
 namespace {
 
 char lowerCase(char character) {
     return character >= 'A' && character <= 'Z' ? static_cast<char>(character - 'A' + 'a') : character;
+}
+
+// The known option that a word like "--name", "--name=value" or "–name" means. Text programs make long dashes
+// of short ones. Empty for any other word, such as "- see annex", and for options that are written correctly.
+std::string meantOption(const std::string& word, std::span<const std::string_view> known) {
+    constexpr std::u16string_view dashes = u"-\u2010\u2011\u2012\u2013\u2014\u2015\u2212\uFE58\uFE63\uFF0D";
+    const std::u16string text = *decodeText(word, narrowEncoding());
+    const std::size_t start = std::min(text.find_first_not_of(dashes), text.size());
+    const std::u16string_view front = std::u16string_view(text).substr(0, start);
+    if (front.empty() || front == u"-") {
+        return {};
+    }
+    const std::string name = toLowerCase(*encodeText(text.substr(start, text.find(u'=') - start), "UTF-8"));
+    return std::ranges::find(known, name) == known.end() ? std::string() : name;
 }
 
 }  // namespace
@@ -56,8 +72,9 @@ void CommandLine::store(const std::string& name, const std::string& value) {
     options_.emplace(name, value);
 }
 
-bool CommandLine::parse(std::span<const std::string> words) {
+bool CommandLine::parse(std::span<const std::string> words, std::span<const std::string_view> known) {
     options_.clear();
+    mistyped_.clear();
     if (words.empty()) {
         return false;
     }
@@ -65,11 +82,13 @@ bool CommandLine::parse(std::span<const std::string> words) {
     std::string value;
     bool isPending = rules_ == OptionRules::older;
     for (const std::string& word : words) {
-        if (isOption(word)) {
+        const std::string meant = meantOption(word, known);
+        mistyped_ = mistyped_.empty() ? meant : mistyped_;
+        if (isOption(word) || !meant.empty()) {
             if (isPending) {
                 store(name, value);
             }
-            name = toLowerCase(word.substr(1));
+            name = meant.empty() ? toLowerCase(word.substr(1)) : meant;
             value.clear();
         } else {
             value += (value.empty() ? "" : " ") + word;

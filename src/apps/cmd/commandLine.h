@@ -34,8 +34,9 @@ class CommandLine {
 public:
     explicit CommandLine(OptionRules rules = OptionRules::current) : rules_(rules) {}
 
-    // Takes the words behind the program's name. Returns false when there are no words.
-    bool parse(std::span<const std::string> words);
+    // Takes the words behind the program's name. Returns false when there are no words. `known` are names of
+    // options, which findMistyped() needs.
+    bool parse(std::span<const std::string> words, std::span<const std::string_view> known = {});
 
     bool isEmpty() const { return options_.empty(); }
     std::size_t size() const { return options_.size(); }
@@ -50,6 +51,9 @@ public:
     std::vector<std::string> findUnknown(std::span<const std::string_view> known) const;
     // The names of the options that were given with different values.
     std::vector<std::string> findRepeated() const;
+    // The name of a known option that was written with other dashes than one "-", or empty when there is
+    // none. Refuse such a command: get() and the other functions return what it probably means.
+    const std::string& findMistyped() const { return mistyped_; }
 
 private:
     bool isOption(const std::string& word) const;
@@ -57,6 +61,7 @@ private:
 
     OptionRules rules_;
     std::multimap<std::string, std::string> options_;
+    std::string mistyped_;
 };
 
 }  // namespace quillmark::cmd

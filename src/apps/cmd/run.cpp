@@ -250,7 +250,7 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
     if (result == 0) {
         const auto kind =
             static_cast<SettingKind>(static_cast<int>(command) - static_cast<int>(Command::sinfo));
-        result = settingsCommand(module, kind, options, reporter);
+        result = checkDashes(options, reporter) == 0 ? settingsCommand(module, kind, options, reporter) : -1;
     }
     reporter.printModuleError(module, result);
     return result;
@@ -261,12 +261,12 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
 int run(std::span<const std::string> arguments, std::istream& input, std::ostream& output,
         std::ostream& error, Terminals terminals) {
     const bool hasAskedForHelp = takesHelpFrom(arguments);
-    CommandLine options;
-    options.parse(arguments);
-    Reporter reporter(output, error);
     const std::vector<Option> rows = allOptions();
     std::vector<std::string_view> known;
     std::ranges::transform(rows, std::back_inserter(known), &Option::name);
+    CommandLine options;
+    options.parse(arguments, known);
+    Reporter reporter(output, error);
     for (const std::string& name : options.findUnknown(known)) {
         reporter.warnUnknownOption(name);
     }

@@ -87,9 +87,23 @@ int explainStoredOutput(const Task& task, int result) {
 }
 
 int protect(const Task& task, const SignSettings& settings) {
-    warnOfValue(task, "security");
-    return task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr, nullptr,
-                                 nullptr, WYN_VERIFY_STORED);
+    constexpr Text bothPasswords = {
+        "The document has a password for opening and another one for its owner: give both. To take the first "
+        "one away, write -security no-user-passwd.",
+        "文書には閲覧用と所有者用のパスワードがあります。両方を指定してください。閲覧用を取り除くには "
+        "-security no-user-passwd と指定してください。"};
+    WynModuleImpl& module = *WynModuleImpl::getWynModuleImplPtr(task.module);
+    if (removesUserPassword(task.options)) {
+        module.removeUserPassword();
+    } else {
+        warnOfValue(task, "security");
+    }
+    const int result = task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr,
+                                             nullptr, nullptr, WYN_VERIFY_STORED);
+    const bool needsBoth = module.getErrorReason().find("takes both") != std::string::npos;
+    return needsBoth && task.reporter.printModuleError(task.module, result, textFor(bothPasswords)) != 0
+               ? -1
+               : result;
 }
 
 int createFields(const Task& task, SignSettings& settings) {

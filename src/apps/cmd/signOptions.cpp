@@ -137,6 +137,16 @@ int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool is
     return 0;
 }
 
+// Nobody can type a password with a line end, which it may have when it comes out of a list. Returns -1 after
+// it has printed an error, otherwise 0.
+int checkTypeable(const std::string& password, const char* option, Reporter& reporter) {
+    constexpr char escape = '\x1B';  // stands in front of kanji in ISO-2022-JP
+    const bool hasControl = std::ranges::any_of(password, [](char byte) {
+        return (static_cast<unsigned char>(byte) < ' ' && byte != escape) || byte == '\x7F';
+    });
+    return hasControl ? reporter.printToolError(untypeablePassword, option) : 0;
+}
+
 // Replaces the password in the field by the typed bytes when the two differ. They differ when the typed bytes
 // are no valid text in the user's encoding: the conversion to UTF-16 and back has then changed them, and the
 // typed password wouldn't open the document.
@@ -169,7 +179,19 @@ int loadSignSettings(const WynModule& module, const CommandLine& options, SignSe
                : -1;
 }
 
+bool removesUserPassword(const CommandLine& options) {
+    return options.get("security") == "no-user-passwd";
+}
+
+int checkDashes(const CommandLine& options, Reporter& reporter) {
+    const std::string& name = options.findMistyped();
+    return name.empty() ? 0 : reporter.printToolError(wrongDashes, name);
+}
+
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter) {
+    if (checkDashes(options, reporter) != 0) {
+        return -1;
+    }
     const std::vector<Option> known = allOptions();
     std::string value;
     for (const Option& option : known) {
@@ -182,6 +204,9 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
         if (!option.users.empty() && !isOneOf(operation, option.users)) {
             reporter.warnUnusedOption(option.name);
         }
+    }
+    if (removesUserPassword(options) && options.has("user-passwd")) {
+        return reporter.printToolError(optionNotTaken, "user-passwd");
     }
     // An empty value is an error: a script's variable may be empty, and a password that begins with "-" and a
     // letter counts as the next option.
@@ -336,7 +361,13 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
     for (const Option& option : allOptions()) {
         applyChoice(info, option, options, reporter);
     }
+    if (removesUserPassword(options)) {
+        info.setUserPasswd(WynWString());
+    }
     if (const std::string password = options.get("user-passwd"); !password.empty()) {
+        if (checkTypeable(password, "user-passwd", reporter) != 0) {
+            return -1;
+        }
         info.setUserPasswd(toWynWString(password));
         keepTypedBytes(info.userPassword, password);
     }
@@ -347,8 +378,9 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
             return reporter.printToolError(wrongValue, "owner-passwd");
         }
         info.userAccessFlag = WYN_PERMIT_NOTHING;
-        if (!value.word.empty() &&
-            takePermissions(value.word, info.userAccessFlag, "owner-passwd", reporter) != 0) {
+        if ((!value.word.empty() &&
+             takePermissions(value.word, info.userAccessFlag, "owner-passwd", reporter) != 0) ||
+            checkTypeable(value.rest, "owner-passwd", reporter) != 0) {
             return -1;
         }
         info.setOwnerPasswd(toWynWString(value.rest));

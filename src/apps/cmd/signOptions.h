@@ -23,6 +23,13 @@ struct SignSettings {
 int loadSignSettings(const PdfDigSigSub::WynModule& module, const CommandLine& options,
                      SignSettings& settings, Reporter& reporter);
 
+// Whether the user wants to take away the password that opens the document.
+bool removesUserPassword(const CommandLine& options);
+
+// Refuses an option that was written with other dashes than one "-". Returns -1 after it has printed an
+// error, otherwise 0. checkRequests() calls this function.
+int checkDashes(const CommandLine& options, Reporter& reporter);
+
 // checkRequests() and checkSettings() look for wishes of the user that the operation would leave out, such as
 // protection or a time stamp. They return -1 after they have printed an error, otherwise 0. checkRequests()
 // looks at the command line alone. checkSettings() looks at the settings after all options have been applied.

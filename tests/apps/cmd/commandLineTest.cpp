@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "apps/cmd/optionValues.h"
+#include "support/environmentVariable.h"
 #include "support/germanLocale.h"
 
 using namespace quillmark::cmd;
@@ -57,6 +58,37 @@ TEST(CommandLine, IsReadByTheRulesOfEachProgram) {
     EXPECT_TRUE(options.get("b", value));
     EXPECT_FALSE(options.get("c", value = "old"));
     EXPECT_EQ(value, "");
+}
+
+TEST(CommandLine, FindsOptionsWithWrongDashes) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+    const std::string_view known[] = {"in", "owner-passwd"};
+    const struct {
+        const char* word;
+        std::string option;
+    } cases[] = {
+        {"--owner-passwd", "owner-passwd"},
+        {"–Owner-Passwd", "owner-passwd"},
+        {"—in", "in"},
+        {"－in", "in"},
+        {"-–in=a.pdf", "in"},
+        {"-in", ""},
+        {"--", ""},
+        {"- see annex", ""},
+        {"–50 %", ""},
+        {"--in the annex", ""},
+        {"--input", ""},
+        {"in", ""},
+        {"--\xFF", ""},
+    };
+    for (const auto& test : cases) {
+        CommandLine options;
+        options.parse(Words{"-reason", "x", test.word}, known);
+        EXPECT_EQ(options.findMistyped(), test.option) << test.word;
+        EXPECT_EQ(options.get("reason"), test.option.empty() && test.word != std::string("-in")
+                                             ? std::string("x ") + test.word
+                                             : "x");
+    }
 }
 
 TEST(OptionValues, AreSplitIntoWords) {
