@@ -57,4 +57,18 @@ std::string withoutEscapes(std::string_view uri, int lowestByte) {
     return bytes;
 }
 
+std::string withEscapes(std::string_view value) {
+    constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
+    std::string uri;
+    for (const char byte : value) {
+        if (plain.find(byte) != plain.npos) {
+            uri += byte;
+        } else {
+            uri += '%';
+            appendHex(uri, static_cast<unsigned char>(byte), HexCase::upper);
+        }
+    }
+    return uri;
+}
+
 }  // namespace quillmark

@@ -45,5 +45,7 @@ QUILLMARK_PLATFORM_EXPORT std::string bytesOfLooseHex(std::u16string_view digits
 // The text of a URI, with each escape replaced by its character: "%41" becomes A. Anything that is no escape
 // stays, and so does an escape for a byte below `lowestByte`.
 QUILLMARK_PLATFORM_EXPORT std::string withoutEscapes(std::string_view uri, int lowestByte = 0);
+// The text as a value in a URI: each byte is escaped that isn't a letter, a digit or one of "-._~".
+QUILLMARK_PLATFORM_EXPORT std::string withEscapes(std::string_view value);
 
 }  // namespace quillmark

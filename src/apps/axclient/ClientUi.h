@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -32,6 +33,9 @@ public:
     // chooseCertificate() returns the position of the chosen certificate, or an Answer.
     enum Answer { cancelled = -1, nothingToChoose = -2, noWindow = -3 };
     virtual int chooseCertificate(const CertificateQuestion& question) = 0;
+
+    // Does some work that may take minutes. Shows the text when it does take a while.
+    virtual void wait(const std::string& text, const std::function<void()>& work) = 0;
 
     // Shows a web page. Returns false when the desktop has no program that shows web pages.
     virtual bool openAddress(const std::string& address) = 0;

@@ -1,11 +1,17 @@
 #include "apps/axclient/ClientWindows.h"
 
 #include <QDesktopServices>
-#include <QElapsedTimer>
+#include <QEventLoop>
+#include <QInputEvent>
+#include <QLabel>
 #include <QTimer>
 #include <QUrl>
+#include <QVBoxLayout>
 #include <algorithm>
 #include <cstdlib>
+#include <future>
+#include <optional>
+#include <set>
 
 #include "apps/axclient/CertSelectDialog.h"
 #include "apps/certui/CCertSelectDialog.h"
@@ -33,27 +39,64 @@ void raiseNextDialog() {
     });
 }
 
-// Ignores keys and clicks until the user has paused for a second. A web page can open the dialog for a
-// certificate at any time, even while the user types in another window. Without the pause, the keys for that
-// window could choose a certificate, and so sign.
-class Patience : public QObject {
+using Clock = std::chrono::steady_clock;
+
+// When the user pressed a key or a button. A busy machine may tell the program much later. Displays count by
+// the clock of their own computer, so a display that is elsewhere has another one: then it is now.
+Clock::time_point pressedAt(const QInputEvent& event) {
+    using std::chrono::milliseconds;
+    constexpr std::uint32_t longestDelay = 60000;
+    const auto now = Clock::now();
+    const auto shown = std::chrono::duration_cast<milliseconds>(now.time_since_epoch()).count();
+    const auto delay = static_cast<std::uint32_t>(shown) - static_cast<std::uint32_t>(event.timestamp());
+    return now - milliseconds(delay < longestDelay ? delay : 0);
+}
+
+// Guards the dialogs in which the user chooses a certificate, and so signs.
+//
+// Keys and clicks count only after the user has seen the dialog for a second and pressed nothing. A web page
+// can open the dialog at any time, even while the user types in another window. Without the pause, the keys
+// for that window could choose a certificate.
+//
+// When nothing happens for some minutes, the dialogs are cancelled. Somebody who has decided not to sign
+// could otherwise find the list much later behind other windows, and press OK to get rid of it.
+class Guard : public QObject {
 public:
-    Patience() { qApp->installEventFilter(this); }
+    explicit Guard(std::chrono::milliseconds patience) {
+        qApp->installEventFilter(this);
+        end_.callOnTimeout([] {
+            while (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+                dialog->reject();
+            }
+        });
+        end_.start(patience);
+    }
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
-        constexpr QEvent::Type answers[] = {QEvent::KeyPress, QEvent::Shortcut, QEvent::MouseButtonPress,
-                                            QEvent::MouseButtonDblClick};
-        const bool isAnswer = std::ranges::find(answers, event->type()) != std::end(answers);
-        const bool hasCome = event->type() == QEvent::WindowActivate && !quiet_.isValid();
-        hasPaused_ = hasPaused_ || (isAnswer && quiet_.isValid() && quiet_.hasExpired(1000));
-        if (hasCome || isAnswer) {
-            quiet_.start();
+        const auto isOneOf = [type = event->type()](std::initializer_list<QEvent::Type> types) {
+            return std::ranges::find(types, type) != types.end();
+        };
+        if (event->isInputEvent()) {
+            end_.start();
         }
-        return isAnswer && !hasPaused_;
+        // A key arrives first as ShortcutOverride, then as Shortcut, which has no time, or as KeyPress.
+        if (isOneOf({QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::MouseButtonPress,
+                     QEvent::MouseButtonDblClick})) {
+            const Clock::time_point pressed = pressedAt(static_cast<const QInputEvent&>(*event));
+            hasPaused_ = hasPaused_ || (quietSince_ && pressed - *quietSince_ > std::chrono::seconds(1));
+            quietSince_ = std::max(pressed, quietSince_.value_or(pressed));
+        } else if (isOneOf({QEvent::WindowActivate, QEvent::Paint}) && seen_.insert(event->type()).second) {
+            // The dialog is on the screen when this event has been handled.
+            QTimer::singleShot(0, this, [this] { quietSince_ = Clock::now(); });
+        }
+        return !hasPaused_ && isOneOf({QEvent::KeyPress, QEvent::Shortcut, QEvent::MouseButtonPress,
+                                       QEvent::MouseButtonDblClick});
     }
 
-    QElapsedTimer quiet_;
+    QTimer end_;
+    std::set<QEvent::Type> seen_;
+    std::optional<Clock::time_point> quietSince_;
     bool hasPaused_ = false;
 };
 
@@ -111,7 +154,7 @@ int ClientWindows::chooseCertificate(const CertificateQuestion& question) {
         return noWindow;
     }
     start();
-    const Patience patience;
+    const Guard guard(patience);
     raiseNextDialog();
     if (question.wantsPlainList) {
         CertSelectDialog dialog(question);
@@ -130,6 +173,27 @@ int ClientWindows::chooseCertificate(const CertificateQuestion& question) {
             .replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
     });
     return dialog.exec() == QDialog::Accepted ? dialog.chosenPosition() : cancelled;
+}
+
+void ClientWindows::wait(const std::string& text, const std::function<void()>& work) {
+    start();
+    QDialog window;
+    window.setWindowTitle(QGuiApplication::desktopFileName());
+    auto* label = new QLabel(wrappable(text));
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setMinimumWidth(400);
+    (new QVBoxLayout(&window))->addWidget(label);
+    QTimer::singleShot(std::chrono::seconds(1), &window, &QWidget::show);
+
+    QEventLoop loop;
+    auto result = std::async(std::launch::async, [&] {
+        const auto end =
+            qScopeGuard([&] { QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection); });
+        work();
+    });
+    loop.exec();
+    result.get();
 }
 
 bool ClientWindows::openAddress(const std::string& address) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -25,7 +26,11 @@ public:
 
     void showMessage(const std::string& text, const std::string& title) override;
     int chooseCertificate(const CertificateQuestion& question) override;
+    void wait(const std::string& text, const std::function<void()>& work) override;
     bool openAddress(const std::string& address) override;
+
+    // The list of certificates closes when the user does nothing for this time.
+    std::chrono::milliseconds patience = std::chrono::minutes(3);
 
 private:
     void start();

@@ -7,7 +7,9 @@
 #include <vector>
 
 #include "digsign/http/httpTransports.h"
+#include "platform/hexText.h"
 #include "platform/httpClient.h"
+#include "platform/language.h"
 #include "platform/textEncoding.h"
 
 namespace quillmark::client {
@@ -24,12 +26,16 @@ std::size_t endOfHost(const std::string& address) {
     return std::min(address.find_first_of("/?#\\", start), address.size());
 }
 
-// The dialog for the certificate shows the host to which post() sends the request. Non-ASCII letters are
-// shown in an encoded form, because a host's name with such letters can look like the name of another host.
-Prompt promptFor(const std::string& address) {
+// The host to which post() sends the request. Non-ASCII letters are shown in an encoded form, because a
+// host's name with such letters can look like the name of another host.
+std::string shownHost(const std::string& address) {
     const std::string host = address.substr(0, endOfHost(address));
     const std::string server = serverOf(host);
-    const std::string shown = server.empty() ? escapedAddress(host) : server;
+    return server.empty() ? escapedAddress(host) : server;
+}
+
+Prompt promptFor(const std::string& address) {
+    const std::string shown = shownHost(address);
     return {shown + " will get your signature. Select the certificate to sign with.",
             shown + " に送る署名の証明書を選択してください。"};
 }
@@ -50,7 +56,7 @@ int postXml(const std::string& address, std::string_view body, std::span<char> r
         return -1;
     }
     constexpr bool staysWithServer = true;  // the user has agreed to no other server
-    le::HttpWinInet client(PDF_DigSign::serverLimits().query, staysWithServer);
+    le::HttpWinInet client(PDF_DigSign::serverLimits().verifying, staysWithServer);
     if (const int result = client.open(address); result < 0) {
         return result;
     }
@@ -119,8 +125,8 @@ std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::stri
     if (address.substr(end, 1) != "/") {
         address.insert(end, "/");
     }
-    address += std::string("?type=") + exchange.type + "&sid=" + link_.sessionId;
-    if (address.size() > longestAddress) {
+    address += std::string("?type=") + exchange.type + "&sid=";
+    if (address.size() + link_.sessionId.size() > longestAddress) {
         showError(exchange.name + "の前処理", -1);
         return std::nullopt;
     }
@@ -128,7 +134,14 @@ std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::stri
     // host. Nothing is sent to such an address.
     const bool hasUserName = address.find('@') < end;
     std::string reply(longestReply, '\0');
-    const int length = hasUserName ? -2001 : postXml(address, request, reply);
+    int length = -2001;
+    if (!hasUserName) {
+        address += withEscapes(link_.sessionId);
+        const std::string host = shownHost(link_.server);
+        ui_.wait(isJapaneseUser() ? host + " の応答を待っています。数分かかることがあります。"
+                                  : "Waiting for " + host + ". This may take some minutes.",
+                 [&] { length = postXml(address, request, reply); });
+    }
     if (length < 1) {
         showError("サーバへの" + exchange.name, length);
         return std::nullopt;

@@ -10,7 +10,9 @@ ServerLimits& serverLimits() {
     static ServerLimits limits{
         .query = {.connect = seconds(10), .idle = seconds(30), .whole = seconds(60), .bodyBytes = 1 << 20},
         .list = {.connect = seconds(10), .idle = seconds(30), .whole = seconds(300), .bodyBytes = 64 << 20},
-        .revocation = seconds(120)};
+        .revocation = seconds(120),
+        .verifying = {
+            .connect = seconds(10), .idle = seconds(300), .whole = seconds(300), .bodyBytes = 1 << 20}};
     return limits;
 }
 

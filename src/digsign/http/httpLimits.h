@@ -10,6 +10,7 @@ struct ServerLimits {
     quillmark::HttpLimits query;           // requests with short answers, such as time stamps and OCSP
     quillmark::HttpLimits list;            // CRLs, also by LDAP
     std::chrono::milliseconds revocation;  // all requests for OCSP and CRLs in one verification
+    quillmark::HttpLimits verifying;       // requests to a server that itself verifies a signature
 };
 
 // The limits of this process. Only tests change them.

@@ -29,6 +29,7 @@ public:
         choices.pop_front();
         return choice;
     }
+    void wait(const std::string&, const std::function<void()>& work) override { work(); }
     bool openAddress(const std::string& address) override {
         seen.push_back("opens " + address);
         return hasBrowser;

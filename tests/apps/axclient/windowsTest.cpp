@@ -1,8 +1,11 @@
 #include <QCoreApplication>
+#include <QEventLoop>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QTimer>
+#include <chrono>
 
 #include "apps/axclient/CertSelectDialog.h"
 #include "apps/axclient/ClientWindows.h"
@@ -25,6 +28,12 @@ struct ClientWindowsTest : testing::Test {
 };
 
 const std::vector<std::string> none;
+
+void pause(std::chrono::milliseconds time) {
+    QEventLoop loop;
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    loop.exec();
+}
 
 }  // namespace
 
@@ -54,6 +63,36 @@ TEST_F(ClientWindowsTest, ChoosesFromEitherList) {
     EXPECT_EQ(windows.chooseCertificate(question(false)), ClientUi::cancelled);
     EXPECT_EQ(windows.chooseCertificate(question(true)), 1);
     EXPECT_EQ(windows.chooseCertificate(question(true)), ClientUi::cancelled);
+}
+
+TEST_F(ClientWindowsTest, KeysCountFromTheMomentWhenTheyWerePressed) {
+    Answers answers({[](QWidget& dialog) {
+        const auto press = [&](std::chrono::milliseconds before) {
+            const auto now = std::chrono::steady_clock::now().time_since_epoch() - before;
+            QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+            enter.setTimestamp(static_cast<quint64>(now / std::chrono::milliseconds(1)));
+            QCoreApplication::sendEvent(&dialog, &enter);
+        };
+        pause(std::chrono::milliseconds(1200));
+        press(std::chrono::milliseconds(1100));
+        EXPECT_TRUE(dialog.isVisible());
+        press({});
+        EXPECT_FALSE(dialog.isVisible());
+    }});
+    EXPECT_EQ(windows.chooseCertificate(question(false)), 0);
+}
+
+TEST_F(ClientWindowsTest, ForgottenListsCloseWithAllThatStandsAboveThem) {
+    windows.patience = std::chrono::milliseconds(100);
+    const auto forget = [](QWidget& dialog) {
+        pause(std::chrono::seconds(1));
+        EXPECT_FALSE(dialog.isVisible());
+    };
+    for (const bool wantsPlainList : {false, true}) {
+        Answers answers(
+            {[&](QWidget& dialog) { press(dialog, wantsPlainList ? "id1001" : "id1044"); }, forget});
+        EXPECT_EQ(windows.chooseCertificate(question(wantsPlainList)), ClientUi::cancelled);
+    }
 }
 
 TEST_F(ClientWindowsTest, AnEmptyPlainListCanBeClosedWithOk) {

@@ -72,7 +72,7 @@ Lines failed(const std::string& step, int code, const std::string& more = {}) {
 
 TEST_F(SigningWorkflow, TellsEveryOutcome) {
     stores_.putWithKey(TestPki::signer());
-    quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().query;
+    quillmark::HttpLimits& limits = PDF_DigSign::serverLimits().verifying;
     const quillmark::HttpLimits usual = limits;
     limits.idle = limits.whole = std::chrono::seconds(2);
 
@@ -183,9 +183,10 @@ TEST_F(SigningWorkflow, ShowsEverythingForDebugging) {
 TEST_F(SigningWorkflow, TheServerReadsWhatItGets) {
     const TestIdentity longest = certificateOfSize(4000);
     stores_.putWithKey(longest);
-    const std::string session = "山&\"<'";
+    const std::string escapedSession = "%E5%B1%B1%26%22%3C%27%2B";
     std::vector<std::string> payloads;
     LocalHttpServer server([&](const auto& request) {
+        EXPECT_TRUE(request.target.ends_with("&sid=" + escapedSession)) << request.target;
         EXPECT_EQ(runTool({"xmllint", "--noout", "-"}, request.body).exitCode, 0);
         PdfDigSigSub::WynWString text;
         PdfDigSigSub::WynWString named;
@@ -193,13 +194,13 @@ TEST_F(SigningWorkflow, TheServerReadsWhatItGets) {
         text.setUTF8(request.body.data(), request.body.size());
         std::ostringstream payload;
         EXPECT_EQ(PdfDigSigSub::WynClientXml().parseRequest(text, named, time, payload), payloads.size());
-        EXPECT_EQ(std::u16string(named.c_str()), u"山&\"<'");
+        EXPECT_EQ(std::u16string(named.c_str()), u"山&\"<'+");
         EXPECT_EQ(std::u16string(time.c_str()).size(), 15U);
         payloads.push_back(payload.str());
         return payloads.size() == 1 ? xml("result='OK'", "<hash>" + target + "</hash>") : xml("result='OK'");
     });
     ScriptedUser user({0});
-    run(user, "sid=%E5%B1%B1%26%22%3C%27&server=" + server.address("/app"));
+    run(user, "sid=" + escapedSession + "&server=" + server.address("/app"));
     EXPECT_EQ(user.seen, Lines{done});
     ASSERT_EQ(payloads.size(), 2U);
     EXPECT_EQ(payloads[0], longest.certificateDer());
