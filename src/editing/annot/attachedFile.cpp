@@ -23,6 +23,32 @@ PDFDictionary* specificationOf(const PDFAnnotation& annotation) {
     return entry<PDFDictionary>(annotation.getAnnotDictionary().get(), "/FS", annotation.getDoc());
 }
 
+// The name of a file to which nobody has given one. Some viewers can't open any file in a document when one
+// of the files has no name.
+constexpr const char* defaultName = "attachment";
+
+// Reads the names of the file. Callers save the file under its name in a folder of theirs, but the document
+// may come from anybody. So no name leads out of that folder, and `fileName` always has one. Its bit in the
+// mask still tells whether the document gives it.
+bool readNames(const PDFAnnotation& annotation, OLFileSpecTD& names) {
+    PDFDocument* const document = annotation.getDoc();
+    if (!readFileNames(entry(annotation.getAnnotDictionary().get(), "/FS", document), document, names)) {
+        return false;
+    }
+    std::string anyName = defaultName;
+    for (std::string* const name : {&names.unixName, &names.dosName, &names.macName, &names.fileName}) {
+        if (!name->empty()) {
+            *name = nameInFolder(*name);
+            if (name->empty()) {
+                *name = defaultName;
+            }
+            anyName = *name;
+        }
+    }
+    names.fileName = anyName;
+    return true;
+}
+
 PDFStream* embeddedStream(PDFDictionary* specification, PDFDocument* document) {
     auto* const embedded = entry<PDFDictionary>(specification, "/EF", document);
     for (const char* const key : {"/UF", "/F", "/Unix", "/Mac", "/DOS"}) {
@@ -126,7 +152,7 @@ std::string nameOfPath(const std::string& path) {
 
 // Returns the names that the file gets. These are the names that the mask of `wanted` selects. When it
 // selects no name, or only empty names, the file gets a single name: `fileName`, or the path if `fileName` is
-// empty. When both are empty, the file keeps the names that it had before.
+// empty. When both are empty, or nobody has given a name yet, the file keeps the names that it had before.
 OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
     const bool isNamed = ((wanted.mask & OLFileSpecTD::FILE_NAME) && !wanted.fileName.empty()) ||
                          ((wanted.mask & OLFileSpecTD::MAC_NAME) && !wanted.macName.empty()) ||
@@ -138,7 +164,8 @@ OLFileSpecTD withNames(const OLFileSpecTD& wanted, const OLFileSpecTD& before) {
     OLFileSpecTD names;
     names.mask = OLFileSpecTD::FILE_NAME;
     names.fileName = wanted.fileName.empty() ? nameOfPath(wanted.path) : wanted.fileName;
-    return names.fileName.empty() ? before : names;
+    const bool isStillUnnamed = before.mask == 0 && names.fileName == before.fileName;
+    return names.fileName.empty() || isStillUnnamed ? before : names;
 }
 
 const char* embeddedKey(std::uint32_t mask) {
@@ -158,11 +185,10 @@ const char* embeddedKey(std::uint32_t mask) {
 
 bool readAttachedFile(const PDFAnnotation& annotation, OLFileSpecTD& file) {
     PDFDocument* const document = annotation.getDoc();
-    PDFObject* const specification = entry(annotation.getAnnotDictionary().get(), "/FS", document);
-    if (!readFileNames(specification, document, file)) {
+    if (!readNames(annotation, file)) {
         return false;
     }
-    PDFStream* const stream = embeddedStream(objectAs<PDFDictionary>(specification), document);
+    PDFStream* const stream = embeddedStream(specificationOf(annotation), document);
     if (!stream) {
         return true;
     }
@@ -201,7 +227,7 @@ FileChange prepareFile(const PDFAnnotation& annotation, const OLFileSpecTD& want
 void writeAttachedFile(PDFAnnotation& annotation, const OLFileSpecTD& wanted, const FileChange& change) {
     PDFDocument& document = *annotation.getDoc();
     OLFileSpecTD before;
-    readFileNames(entry(annotation.getAnnotDictionary().get(), "/FS", &document), &document, before);
+    readNames(annotation, before);
     OLFileSpecTD names = withNames(wanted, before);
     PDFSmartPtr<PDFDictionary> specification(specificationOf(annotation));
     if (!specification) {
@@ -211,9 +237,8 @@ void writeAttachedFile(PDFAnnotation& annotation, const OLFileSpecTD& wanted, co
         before = {};
     }
     if (names.mask == 0 && change.embedded) {
-        // Some viewers can't open any file in a document when one of the files has no name.
         names.mask = OLFileSpecTD::FILE_NAME;
-        names.fileName = "attachment";
+        names.fileName = defaultName;
     }
     writeFileNames(*specification, names, before);
 

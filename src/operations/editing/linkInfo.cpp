@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "operations/editing/descriptionRecords.h"
+#include "pdfbase/annotations/fileNames.h"
 #include "portability/narrowText.h"
 
 namespace QMPlexaCP {
@@ -49,14 +50,14 @@ std::tuple<Part&, Part&, Part&, Part&> partsOf(LinkTarget& target, Part DestPara
     return {all[0].*part, all[1].*part, all[2].*part, all[3].*part};
 }
 
-std::u16string ruled(const std::u16string& text, qm_LinkInfo::Place::Rule rule) {
+std::string ruled(const std::u16string& text, qm_LinkInfo::Place::Rule rule) {
     switch (rule) {
         case qm_LinkInfo::Place::PDF_PATH:
-            return pdfPath(text);
+            return utf16ToNarrow(pdfPath(text));
         case qm_LinkInfo::Place::NAME_OF_PATH:
-            return text.substr(PathParts(text).name);
+            return PDF_Base::nameInFolder(utf16ToNarrow(text));
         default:
-            return text;
+            return utf16ToNarrow(text);
     }
 }
 
@@ -101,7 +102,7 @@ void qm_LinkInfo::put(Text which, const std::u16string& text, FILE_SYSTEM_CODE_T
     if (place.wide) {
         *place.wide = text;
     } else if (place.narrow) {
-        *place.narrow = utf16ToNarrow(ruled(text, place.rule));
+        *place.narrow = ruled(text, place.rule);
     }
     if (place.file) {
         place.file->mask |= place.bit;

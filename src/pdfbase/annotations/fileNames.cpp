@@ -28,6 +28,20 @@ std::string nameIn(PDFDictionary& specification, const char* key, PDFDocument* d
     return string ? narrowText(*string) : std::string();
 }
 
+// /UF, the name that newer programs write, and prefer. It is a text, but some programs write UTF-8 without
+// the mark that belongs to it. Other texts hardly ever look like that.
+std::string newerNameIn(PDFDictionary& specification, PDFDocument* document) {
+    const auto* const string = entry<PDFString>(&specification, "/UF", document);
+    if (!string) {
+        return {};
+    }
+    const auto unmarked = string->isPDFDocEncoding()
+                              ? quillmark::decodeText(string->bytes(), "UTF-8", quillmark::Unmappable::refuse)
+                              : std::nullopt;
+    return quillmark::encodeText(unmarked.value_or(string->text()), quillmark::narrowEncoding())
+        .value_or(std::string());
+}
+
 std::string given(const OLFileSpecTD& names, const FileForm& form) {
     return (names.mask & form.form) ? names.*form.name : std::string();
 }
@@ -48,6 +62,25 @@ PDFSmartPtr<PDFString> textString(const std::string& narrow) {
     return text ? textForFile(*text) : makeObject<PDFString>(std::string_view(narrow));
 }
 
+std::string nameInFolder(const std::string& path) {
+    std::string encoding = quillmark::narrowEncoding();
+    auto text = quillmark::decodeText(path, encoding, quillmark::Unmappable::refuse);
+    if (!text) {
+        encoding = "ISO-8859-1";  // of malformed text, each byte counts as a character
+        text = quillmark::decodeText(path, encoding);
+    }
+    std::u16string_view name = *text;
+    name = name.substr(0, name.find(u'\0'));
+    name.remove_prefix(name.find_last_of(u"\\/") + 1);
+    const bool hasDrive = name.size() > 1 && name[1] == u':' &&
+                          ((name[0] >= u'A' && name[0] <= u'Z') || (name[0] >= u'a' && name[0] <= u'z'));
+    name.remove_prefix(hasDrive ? 2 : 0);
+    if (name == u"." || name == u"..") {
+        return {};
+    }
+    return name.size() == text->size() ? path : quillmark::encodeText(name, encoding).value();
+}
+
 bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names) {
     if (const auto* const name = objectAs<PDFString>(specification)) {
         names.fileName = narrowText(*name);
@@ -55,8 +88,7 @@ bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD
         for (const FileForm& form : fileForms) {
             names.*form.name = nameIn(*dictionary, form.key, document);
         }
-        // /UF is the name that newer programs write, and prefer.
-        if (const std::string newer = nameIn(*dictionary, "/UF", document); !newer.empty()) {
+        if (const std::string newer = newerNameIn(*dictionary, document); !newer.empty()) {
             names.fileName = newer;
         }
     } else {

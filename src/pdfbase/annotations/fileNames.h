@@ -15,6 +15,10 @@ namespace PDF_Base {
 PDFCORE_EXPORT std::string narrowText(const PDFString& string);
 PDFCORE_EXPORT PDFSmartPtr<PDFString> textString(const std::string& narrow);
 
+// The name that a file has in its folder: the path without drive and folders, whichever system it comes from.
+// Empty when the path leads to a folder, such as "..".
+PDFCORE_EXPORT std::string nameInFolder(const std::string& path);
+
 // Reads the names of a file specification, which may also be a plain string. `names` must be a new record.
 // Its mask then tells which names are there. Returns false when the object is no file specification.
 PDFCORE_EXPORT bool readFileNames(PDFObject* specification, PDFDocument* document, OLFileSpecTD& names);

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "openEditor.h"
+#include "pdfbase/object/entries.h"
 #include "support/environmentVariable.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
@@ -107,6 +108,44 @@ TEST(AttachedFiles, NamesAndKeys) {
         OpenEditor again(output);
         EXPECT_TRUE(again.editor.findFirstAnnot(1).getFAttachData(file));
         EXPECT_EQ(contentOf(file), "content");
+    }
+}
+
+// Whoever saves a file of a stranger puts its name behind a folder.
+TEST(AttachedFiles, HaveNamesInTheFolderWhereTheyAreSaved) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+    const struct {
+        std::string names;
+        const char* read;
+    } cases[] = {
+        {"/F(a.txt)/UF(../../b.txt)", "b.txt"},
+        {"/F(C:\\\\Users\\\\me\\\\c.txt)", "c.txt"},
+        {"/F(D:d.txt)", "d.txt"},
+        {"/F(..)", "attachment"},
+        {"/F(a\\\\..)", "attachment"},
+        {"/F(a/)", "attachment"},
+        {"/Unix(/etc/e.txt)", "e.txt"},
+        {"", "attachment"},
+        {"/F(a..b)", "a..b"},
+        {"/F(a)/UF(M\xE4rz.csv)", "März.csv"},
+        {"/F(a)/UF(M\xC3\xA4rz.csv)", "März.csv"},
+        {"/F(a)/UF<EFBBBF4DC3A4727A2E637376>", "März.csv"},
+        {"/F(a)/UF<FEFF004D00E40072007A002E006300730076>", "März.csv"},
+        {"/F(a)/UF<FEFF002E002E002F00E4>", "ä"},
+    };
+    for (const auto& [names, name] : cases) {
+        SCOPED_TRACE(names);
+        std::string file = attached("", "content");
+        file.replace(file.find("/F(a)"), 5, names);
+        OpenEditor open(file);
+        CAnnotsOperation& operation = open.editor.findFirstAnnot(1);
+        AnnotFAttach read;
+        ASSERT_TRUE(operation.getFAttachData(read));
+        EXPECT_EQ(read.fileName, name);
+        // The document keeps its own names when somebody writes back what was read.
+        const auto& specification = *PDF_Base::entry(operation.getAnnot()->getAnnotDictionary().get(), "/FS");
+        EXPECT_TRUE(operation.setFAttachData(read));
+        EXPECT_FALSE(specification.isModified());
     }
 }
 
