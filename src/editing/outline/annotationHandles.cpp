@@ -50,9 +50,6 @@ CAnnotsOperation& AnnotationHandles::create(PDFDocument& document, int page) {
         return none();
     }
     PDFAnnotation annotation(&document);
-    if (page == page_) {
-        listed_.push_back({annotation.getAnnotDictionary(), nullptr});
-    }
     return handleOf(annotation, page);
 }
 

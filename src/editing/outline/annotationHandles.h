@@ -53,8 +53,9 @@ private:
     std::set<const PDF_Base::PDFPage*> pagesWithReplies_;
     std::set<std::pair<const PDF_Base::PDFPage*, const CAnnotsOperation*>> erasedReplies_;
 
-    // The annotations that findNext() goes through: those that the page had at findFirst(), and those created
-    // since. A deleted annotation has an empty dictionary.
+    // The annotations that findNext() goes through: those that the page had at findFirst(). Others don't join
+    // them, since callers may answer each note while they list the notes. A deleted annotation has an empty
+    // dictionary.
     int page_ = 0;
     std::vector<Listed> listed_;
     std::size_t next_ = 0;

@@ -281,16 +281,16 @@ TEST(Editor, DeletesWhileItLists) {
             addNote(open.editor, u"added");
         }
     }
-    EXPECT_EQ(position, 7);
-    EXPECT_THAT(notesOf(open.editor), ElementsAre(u"2", u"4", u"6"));
+    EXPECT_EQ(position, 6);  // only those that were there when the listing began
+    EXPECT_THAT(notesOf(open.editor), ElementsAre(u"2", u"4", u"6", u"added"));
 
     // Each output has all notes that exist at that time.
     const std::string first = open.write();
     addNote(open.editor, u"later");
     OpenEditor early(first);
-    EXPECT_THAT(notesOf(early.editor), ElementsAre(u"2", u"4", u"6"));
+    EXPECT_THAT(notesOf(early.editor), ElementsAre(u"2", u"4", u"6", u"added"));
     OpenEditor late(open.write());
-    EXPECT_THAT(notesOf(late.editor), ElementsAre(u"2", u"4", u"6", u"later"));
+    EXPECT_THAT(notesOf(late.editor), ElementsAre(u"2", u"4", u"6", u"added", u"later"));
 }
 
 TEST(Editor, DeletesManyRepliesBehindManyNotes) {
