@@ -128,9 +128,13 @@ bool qm_AnnotInfo::read(PDF_Base::CAnnotsOperation& from) {
 
 void qm_AnnotInfo::standFor(PDF_Base::CAnnotsOperation& annotation) {
     operation = annotation.weak_from_this();
-    foundType = annotation.getAnnotsType();
     const PDF_Base::PDFIndirect* const indirect = annotation.getAnnot()->getIndirect();
-    reference = indirect ? indirect->getReference() : PDF_Base::IndirectObj();
+    const auto found = indirect ? indirect->getReference() : PDF_Base::IndirectObj();
+    if (!history || reference != found) {
+        history = std::make_shared<AnnotHistory>();
+    }
+    reference = found;
+    history->add(AnnotFeatures(annotation));
 }
 
 void qm_AnnotInfo::attach(const CallerPath& path) {

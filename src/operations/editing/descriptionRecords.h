@@ -8,6 +8,7 @@
 
 #include "editing/annot/annotsOperation.h"
 #include "operations/documentFrame.h"
+#include "operations/editing/annotHistory.h"
 #include "operations/editing/annotInfo.h"
 #include "operations/editing/outlineInfo.h"
 #include "operations/inputFile.h"
@@ -74,11 +75,12 @@ struct qm_AnnotInfo : qm_LinkInfo {
 
     // These members tell to which annotation the record belongs. `operation` leads to it in the open
     // document. In another copy of the same file, the annotation is found by its `reference`. When it has no
-    // object number, it is found by its `position` on the page, from 1.
+    // object number, it is found by its `position` on the page, from 1. It must then be as `history` knows
+    // it.
     std::weak_ptr<PDF_Base::CAnnotsOperation> operation;
     PDF_Base::IndirectObj reference;
     int position = 0;
-    PdfCommon::AnnotsType foundType = PdfCommon::ANNOT_OTHER;
+    std::shared_ptr<AnnotHistory> history;
 
     PdfCommon::AnnotsType type = PdfCommon::ANNOT_OTHER;
     PdfCommon::AnnotBaseData base;

@@ -12,7 +12,9 @@ struct qm_EditItem;
 // A list of edits for QmToolkit::editPDF(), which makes them in the order in which they were recorded. So a
 // page number refers to the pages as the earlier edits of the list have left them. The index of a bookmark
 // stays the same during all edits. The list belongs to no document, and may be applied several times. An
-// annotation that was read from a document is found again in another copy of the same file.
+// annotation that was read from a document is found again in another copy of the same file. An annotation
+// that has another author, text or place there counts as another one, even when it has the same object
+// number.
 //
 // Pages count from 1. Places and sizes are those of the page as it is shown, turned and cropped. They are in
 // points, and places count from the lower left corner.

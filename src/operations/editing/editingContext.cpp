@@ -155,22 +155,22 @@ EditingContext::Operation EditingContext::findByReference(int page, const qm_Ann
     if (isNew) {
         for (CAnnotsOperation* next = &editor().findFirstAnnot(page); next->getAnnot();
              next = &editor().findNextAnnot()) {
-            annotations.inOrder.push_back(next->shared_from_this());
+            annotations.inOrder.push_back({next->shared_from_this(), AnnotFeatures(*next)});
             if (const PDF_Base::PDFIndirect* const reference = next->getAnnot()->getIndirect()) {
-                annotations.byReference.emplace(reference->getReference(), annotations.inOrder.back());
+                annotations.places.emplace(reference->getReference(), annotations.inOrder.size());
             }
         }
     }
-    Operation found;
+    std::size_t place = static_cast<std::size_t>(std::max(record.position, 0));
     if (record.reference.number != 0) {
-        const auto entry = annotations.byReference.find(record.reference);
-        found = entry == annotations.byReference.end() ? nullptr : entry->second;
-    } else if (record.position >= 1 &&
-               static_cast<std::size_t>(record.position) <= annotations.inOrder.size()) {
-        found = annotations.inOrder[static_cast<std::size_t>(record.position) - 1];
+        const auto entry = annotations.places.find(record.reference);
+        place = entry == annotations.places.end() ? 0 : entry->second;
     }
-    const bool isSame = found && (!found->getAnnot() || found->getAnnotsType() == record.foundType);
-    return isSame ? found : nullptr;
+    if (place == 0 || place > annotations.inOrder.size() || !record.history) {
+        return nullptr;
+    }
+    const auto& [operation, features] = annotations.inOrder[place - 1];
+    return record.history->has(features) ? operation : nullptr;
 }
 
 // Returns the annotation to which the record belongs. Returns null when the annotation isn't known, or when

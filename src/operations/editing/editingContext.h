@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "editing/outline/olAnnotsEdit.h"
+#include "operations/editing/annotHistory.h"
 #include "operations/editing/collections.h"
 #include "operations/settings/outputSettings.h"
 
@@ -26,7 +27,8 @@ public:
 
     void open(std::shared_ptr<InputDocument> source, const std::string& password);
     // Edits a document of the caller, which must live longer than this object. modifyAnnot() and
-    // deleteAnnot() then also accept a QmAnnotInfo that was read from another copy of the same file.
+    // deleteAnnot() then also accept a QmAnnotInfo that was read from another copy of the same file, when the
+    // annotation is the same there.
     void attach(PDF_Base::PDFDocument& document);
     void close();
 
@@ -67,10 +69,11 @@ private:
     bool createAnnot(int page, qm_AnnotInfo& record);
     static void moveReplies(const PDF_Base::CAnnotsOperation& from, const PDF_Base::CAnnotsOperation& to);
 
-    // The annotations that a page had when findByReference() was first called for this page.
+    // The annotations that a page had when findByReference() was first called for this page, and what they
+    // were like: later edits may mean a note that an earlier one has changed.
     struct PageAnnotations {
-        std::vector<Operation> inOrder;
-        std::map<PDF_Base::IndirectObj, Operation> byReference;
+        std::vector<std::pair<Operation, AnnotFeatures>> inOrder;
+        std::map<PDF_Base::IndirectObj, std::size_t> places;  // in `inOrder`, from 1
     };
 
     std::shared_ptr<InputDocument> source_;  // `document_` reads from it, and `editor_` from `document_`

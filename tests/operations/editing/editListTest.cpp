@@ -250,6 +250,55 @@ TEST(EditList, RefusesWhatCannotBe) {
     EXPECT_EQ(wordsOf(edited(source, none)), "A1 A2 ");
 }
 
+// New notes in two copies of a file often have the same object number.
+TEST(EditList, ChangesOnlyTheNoteThatWasRead) {
+    const auto commented = [](const std::string& note) {
+        PdfBuilder pdf = textPages("A", 1);
+        pdf.objects[3].insert(pdf.objects[3].size() - 2, "/Annots[70 0 R]");
+        pdf.objects[70] = "<</Subtype/Text" + note + ">>";
+        return pdf.build();
+    };
+    const std::string source = commented("/Rect[20 20 40 40]/T(Ann)/Contents(text)");
+    OpenToolkit open(source);
+    QmAnnotInfo note;
+    ASSERT_TRUE(open.toolkit.enumAnnot(1, note));
+    const struct {
+        const char* note;
+        bool isSame;
+    } cases[] = {
+        {"/Rect[20.01 20 40.01 40]/T(Ann)/Contents(text)/C[1 0 0]", true},
+        {"/Rect[20 20 40 40]/T(Bob)/Contents(text)", false},
+        {"/Rect[20 20 40 40]/T(Ann)/Contents(other)", false},
+        {"/Rect[20 30 40 50]/T(Ann)/Contents(text)", false},
+        {"/Rect[20 20 40 40]/Contents(text)", false},
+    };
+    for (const auto& [other, isSame] : cases) {
+        const std::string copy = commented(other);
+        EXPECT_EQ(codeOfEdit(copy, [&](QmEditItem& list) { list.deleteAnnot(1, note); }), isSame ? 0 : 162);
+        EXPECT_EQ(codeOfEdit(copy, [&](QmEditItem& list) { list.modifyAnnot(1, note); }), isSame ? 0 : 162);
+    }
+
+    // A program goes on with what it has read once, in the same list and in later ones.
+    const QmAnnotInfo asRead = note;
+    std::string file = source;
+    for (const std::string text : {"first", "second"}) {
+        QmEditItem edits;
+        note.setCommContents(text);
+        note.setMarkUpText(text);
+        note.setCommRect(50, 50, 70, 30);
+        edits.modifyAnnot(1, note);
+        edits.modifyAnnot(1, note);
+        edits.rotatePage(1, PAGE_ROTATE_QUARTER, VALUE_RELATIVE);
+        edits.modifyAnnot(1, note);
+        file = edited(file, edits);
+        OpenToolkit result(file);
+        QmAnnotInfo changed;
+        ASSERT_TRUE(result.toolkit.enumAnnot(1, changed));
+        EXPECT_EQ(changed.getCommContents(), text);
+    }
+    EXPECT_EQ(codeOfEdit(file, [&](QmEditItem& list) { list.deleteAnnot(1, asRead); }), 0);
+}
+
 TEST(EditList, TakesEveryFormAndSetting) {
     const TemporaryFolder folder;
     const std::string path = folder.file("a.pdf"), result = folder.file("b.pdf");
