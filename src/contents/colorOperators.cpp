@@ -3,6 +3,11 @@
 #include <algorithm>
 
 #include "contents/contentWriter.h"
+#include "pdfbase/document/addedOnce.h"
+#include "pdfbase/document/archiveMetadata.h"
+#include "pdfbase/document/document.h"
+#include "pdfbase/document/documentVersion.h"
+#include "pdfbase/page/pageResources.h"
 
 namespace PDF_Base {
 
@@ -24,30 +29,64 @@ PDFContentByte::Paint PDFContentByte::rgb(float red, float green, float blue) {
     return r == g && r == b ? Paint{{r}, 1} : paint;
 }
 
+PDFContentByte::Paint PDFContentByte::paintOf(const Color& color) {
+    Paint paint = rgb(lowByte(color.getRed()), lowByte(color.getGreen()), lowByte(color.getBlue()));
+    paint.opacity = color.getAlpha() == 0 ? 1 : lowByte(color.getAlpha());
+    return paint;
+}
+
 PDFContentByte::Paint PDFContentByte::cmyk(float cyan, float magenta, float yellow, float black) {
     return {{component(cyan), component(magenta), component(yellow), component(black)}, 4};
+}
+
+void PDFContentByte::writeOpacity(const char* key, float opacity) {
+    PageResources* const resources = getResources();
+    if (!document_ || !resources || archivePart(*document_) == 1) {
+        return;
+    }
+    if (outputVersion(*document_) < PdfCommon::PdfVersion::V1_4) {
+        document_->setVersion("%PDF-1.4");
+    }
+    const auto state = makeObject<PDFDictionary>("/ExtGState");
+    state->setValue(key, opacity);
+    const PDFName name = resources->addGraphicsState("/GS", addOnce(*document_, state.get()).get());
+    writeLine(name.text() + " gs");
+}
+
+void PDFContentByte::setFill(const Paint& paint) {
+    if (paint.opacity != paint_.fill.opacity) {
+        writeOpacity("/ca", paint.opacity);
+    }
+    paint_.fill = paint;
+}
+
+void PDFContentByte::setStroke(const Paint& paint) {
+    if (paint.opacity != paint_.stroke.opacity) {
+        writeOpacity("/CA", paint.opacity);
+    }
+    paint_.stroke = paint;
 }
 
 void PDFContentByte::fillWith(const Paint& paint) {
     writeLine(std::span(paint.components).first(paint.count), paint.count == 1   ? " g"
                                                               : paint.count == 3 ? " rg"
                                                                                  : " k");
-    paint_.fill = paint;
+    setFill(paint);
 }
 
 void PDFContentByte::strokeWith(const Paint& paint) {
     writeLine(std::span(paint.components).first(paint.count), paint.count == 1   ? " G"
                                                               : paint.count == 3 ? " RG"
                                                                                  : " K");
-    paint_.stroke = paint;
+    setStroke(paint);
 }
 
 void PDFContentByte::setColorFill(const Color& color) {
-    setRGBColorFill(color.getRed(), color.getGreen(), color.getBlue());
+    fillWith(paintOf(color));
 }
 
 void PDFContentByte::setColorStroke(const Color& color) {
-    setRGBColorStroke(color.getRed(), color.getGreen(), color.getBlue());
+    strokeWith(paintOf(color));
 }
 
 void PDFContentByte::setRGBColorFill(int red, int green, int blue) {
@@ -84,22 +123,22 @@ void PDFContentByte::setCMYKColorStrokeF(float cyan, float magenta, float yellow
 
 void PDFContentByte::resetGrayFill() {
     writeLine("0 g");
-    paint_.fill = Paint();
+    setFill(Paint());
 }
 
 void PDFContentByte::resetGrayStroke() {
     writeLine("0 G");
-    paint_.stroke = Paint();
+    setStroke(Paint());
 }
 
 void PDFContentByte::resetCMYKColorFill() {
     writeLine("0 0 0 1 k");
-    paint_.fill = cmyk(0, 0, 0, 1);
+    setFill(cmyk(0, 0, 0, 1));
 }
 
 void PDFContentByte::resetCMYKColorStroke() {
     writeLine("0 0 0 1 K");
-    paint_.stroke = cmyk(0, 0, 0, 1);
+    setStroke(cmyk(0, 0, 0, 1));
 }
 
 void PDFContentByte::outputColorNumbers(const Color& color, float) {

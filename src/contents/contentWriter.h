@@ -118,7 +118,9 @@ public:
     // lowest byte of an integer component is used. A colour with equal red, green and blue is written as a
     // gray.
 
-    // These two functions set black when color.isNULL() is true. Callers rely on it.
+    // These two functions set black when color.isNULL() is true. Callers rely on it. An alpha from 1 to 254
+    // lets the page show through, until the next colour is set. This makes the document at least PDF 1.4. In
+    // PDF/A-1, which forbids it, the colour covers the page. So does every colour with alpha 0.
     void setColorFill(const Color& color);
     void setColorStroke(const Color& color);
     void setRGBColorFill(int red, int green, int blue);
@@ -230,6 +232,7 @@ private:
     struct Paint {
         std::array<double, 4> components = {};
         std::size_t count = 1;
+        float opacity = 1;
     };
     // The colours, the line width and the way of showing text that the functions of this class have set.
     // saveState() keeps these values, and restoreState() brings them back.
@@ -253,9 +256,13 @@ private:
     };
 
     static Paint rgb(float red, float green, float blue);
+    static Paint paintOf(const Color& color);
     static Paint cmyk(float cyan, float magenta, float yellow, float black);
     void fillWith(const Paint& paint);
     void strokeWith(const Paint& paint);
+    void setFill(const Paint& paint);  // these two write the opacity, but not the colour
+    void setStroke(const Paint& paint);
+    void writeOpacity(const char* key, float opacity);
     using Segment = std::array<float, 8>;  // start, two control points, end
     static std::vector<Segment> bezierArc(float x1, float y1, float x2, float y2, float start, float extent);
     void variableRectangle(const Rectangle& box);

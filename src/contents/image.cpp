@@ -31,6 +31,19 @@ PDFImage::PDFImage(PDFDocument* document, std::istream& stream)
 
 PDFImage::~PDFImage() = default;
 
+int PDFImage::getOrientation() const {
+    const qmgs::GS_RasterImage* const image = graphic_.getRasterImage();
+    return image ? image->orientation() : 1;
+}
+
+float PDFImage::getOriginHeight() const {
+    return static_cast<float>(getOrientation() > 4 ? columns_ : rows_);
+}
+
+float PDFImage::getOriginWidth() const {
+    return static_cast<float>(getOrientation() > 4 ? rows_ : columns_);
+}
+
 bool PDFImage::setImageMask(const char* path, PageResources* resources) {
     qmgs::GS_Graphic mask(path, resolution);
     return putMasktoImage(mask, resources);

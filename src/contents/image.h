@@ -11,8 +11,9 @@
 namespace PDF_Base {
 
 // A picture file as an object that is placed on pages like any other template. The object is made when the
-// picture is first placed, and is stored only once. The size of the picture is known from the start. Placing
-// a picture that could not be read throws a Failure that says why.
+// picture is first placed. A document stores equal pictures only once. The size of the picture is known from
+// the start. Placing a picture that could not be read throws a Failure that says why. A photo is shown
+// upright when the camera has noted how it was held. Of a TIFF file, only the first page is read.
 //
 // A picture with one transparent colour lets the page show through in every document. An alpha channel has
 // this effect only in a document of PDF 1.4 or later that isn't PDF/A-1. In all other documents, the picture
@@ -27,9 +28,12 @@ public:
 
     bool getImageState() const { return isRead_; }  // false when the picture could not be read
     int getBitPerComp() const { return bits_; }
-    float getOriginHeight() const override { return static_cast<float>(rows_); }
-    float getOriginWidth() const override { return static_cast<float>(columns_); }
+    // The size of the picture when it stands upright.
+    float getOriginHeight() const override;
+    float getOriginWidth() const override;
     Extent getExtent() const override { return PICTURE; }
+    int getOrientation() const override;
+    bool isInFillColor() const override { return isDirectMask_; }
     // The picture as it was read. Placing the picture changes it, and usually removes its samples.
     const qmgs::GS_Graphic& getGraphic() const { return graphic_; }
 
@@ -41,7 +45,7 @@ public:
     // colour, the picture is shown where the mask has its other colour. `resources` belong to the page on
     // which the picture will be drawn, and the mask gets a name in them. Returns false and changes nothing
     // when the mask can't be read or has more than 1 bit for each pixel. The mask has no effect on a stencil,
-    // nor on a picture whose own transparency is shown.
+    // nor on a picture whose own transparency is shown. Set the mask before the picture is placed.
     bool setImageMask(const char* path, PageResources* resources);
     bool setImageMask(std::istream& stream, PageResources* resources);
     PDFName getMaskName() const { return maskName_; }

@@ -1,5 +1,6 @@
 #include "contents/image.h"
 #include "pdfbase/codecs/filterChain.h"
+#include "pdfbase/document/addedOnce.h"
 #include "pdfbase/document/archiveMetadata.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/documentVersion.h"
@@ -133,7 +134,7 @@ void PDFImage::onMakeObjectEvent() {
         throw Failure(Failure::PICTURE, "The template has no document");
     }
     output();
-    setIndirectReference(*getDocument()->addObject(stream_.get()));
+    setIndirectReference(*addOnce(*getDocument(), stream_.get()));
 }
 
 // Tells the graphics library what the output can hold.
@@ -254,7 +255,7 @@ bool PDFImage::putMasktoImage(qmgs::GS_Graphic& graphic, PageResources* resource
         stream->put("/Decode", invertedDecode(1));
     }
     putSamples(*stream, *image);
-    const auto reference = getDocument()->addObject(stream.get());
+    const auto reference = addOnce(*getDocument(), stream.get());
     stream_->put("/Mask", reference.get());
     maskName_ = resources->addXObject("/DOVIm", reference.get());
     return true;
@@ -267,7 +268,7 @@ PDFSmartPtr<PDFIndirect> PDFImage::FetchColorData(GS_RasterImage* image, int& co
     const auto stream = newStream();
     putContent(*stream, qmgs::GS_FLATE, deflateap({image->getColorMap(), image->getColorMapSize()}));
     count = image->getPaletteEntryCount();
-    return getDocument()->addObject(stream.get());
+    return addOnce(*getDocument(), stream.get());
 }
 
 PDFSmartPtr<PDFIndirect> PDFImage::FetchImgData(GS_RasterImage* image) {
@@ -278,7 +279,7 @@ PDFSmartPtr<PDFIndirect> PDFImage::FetchImgData(GS_RasterImage* image) {
     putHeader(*stream, columns_, rows_, 8);
     stream->put("/ColorSpace", new PDFName(ColorSpaceNameTable(qmgs::GS_GREY)));
     putContent(*stream, qmgs::GS_FLATE, deflateap({image->getAlphaData(), image->getAlphaDataSize()}));
-    return getDocument()->addObject(stream.get());
+    return addOnce(*getDocument(), stream.get());
 }
 
 qmgs::Bytes PDFImage::deflateap(std::span<const unsigned char> data) const {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <optional>
-#include <utility>
 
 #include "contents/image.h"
 #include "contents/pageForm.h"
@@ -43,16 +42,6 @@ std::optional<Color> inkOf(const qmgs::GS_RasterImage& picture, const Color& bla
     return hidesInk ? std::nullopt : std::optional(ink);
 }
 
-// For each orientation of a picture, the matrix that turns the picture upright within the unit square.
-constexpr std::array<std::array<float, 6>, 8> turns = {{{1, 0, 0, 1, 0, 0},
-                                                        {-1, 0, 0, 1, 1, 0},
-                                                        {-1, 0, 0, -1, 1, 1},
-                                                        {1, 0, 0, -1, 0, 1},
-                                                        {0, -1, -1, 0, 1, 1},
-                                                        {0, -1, 1, 0, 0, 1},
-                                                        {0, 1, 1, 0, 0, 0},
-                                                        {0, 1, -1, 0, 1, 0}}};
-
 // Adds the picture or page to the document if it isn't there yet.
 void makeObjectOf(PDFTemplate& object) {
     try {
@@ -71,10 +60,6 @@ Mark::Mark(PDFDocument* document, std::istream& picture)
     }
     width_ = picture_->getOriginWidth();
     height_ = picture_->getOriginHeight();
-    orientation_ = picture_->getGraphic().getRasterImage()->orientation();
-    if (orientation_ > 4) {
-        std::swap(width_, height_);
-    }
 }
 
 Mark::Mark(PDFDocument* document, PDFPage* page) {
@@ -133,9 +118,7 @@ void Mark::paint(PDFContentByte& canvas, const Rectangle& place) {
         canvas.saveState();
         canvas.setColorFill(ink_);
     }
-    const auto& [a, b, c, d, e, f] = turns[static_cast<std::size_t>(orientation_ - 1)];
-    canvas.addTemplate(object, a * width, b * height, c * width, d * height, e * width + place.llx,
-                       f * height + place.lly);
+    canvas.addTemplate(object, width, 0, 0, height, place.llx, place.lly);
     if (isStencil_) {
         canvas.restoreState();
     }

@@ -50,7 +50,6 @@ private:
     std::array<double, 6> matrix_{};        // PageGeometry::toReaderMatrix() of the page
     float width_ = 0;
     float height_ = 0;
-    int orientation_ = 1;     // as in qmgs::Picture
     Color ink_;               // when `isStencil_` is true: the colour of all parts that aren't white
     bool isStencil_ = false;  // whether paintInkOnly() has made the white parts transparent
 };

@@ -1,9 +1,24 @@
 #include <algorithm>
+#include <array>
 
 #include "contents/xobjectTemplate.h"
 #include "pdfbase/object/failure.h"
 
 namespace PDF_Base {
+
+namespace {
+
+// For each orientation of a picture, the matrix that turns the picture upright within the unit square.
+constexpr std::array<std::array<float, 6>, 8> turns = {{{1, 0, 0, 1, 0, 0},
+                                                        {-1, 0, 0, 1, 1, 0},
+                                                        {-1, 0, 0, -1, 1, 1},
+                                                        {1, 0, 0, -1, 0, 1},
+                                                        {0, -1, -1, 0, 1, 1},
+                                                        {0, -1, 1, 0, 0, 1},
+                                                        {0, 1, 1, 0, 0, 0},
+                                                        {0, 1, -1, 0, 1, 0}}};
+
+}  // namespace
 
 void PDFContentByte::addTemplate(PDFTemplate* object, float a, float b, float c, float d, float e, float f) {
     PageResources& resources = needResources();
@@ -12,7 +27,18 @@ void PDFContentByte::addTemplate(PDFTemplate* object, float a, float b, float c,
     }
     const auto reference = makeObject<PDFIndirect>(object->getIndirectReference());
     const PDFName name = resources.addXObject("/Im", reference.get());
-    writeLine({a, b, c, d, e, f}, " cm " + name.text() + "  Do Q", " q ");
+    const PaintState before = paint_;
+    if (!object->isInFillColor()) {  // the opacity of a colour is for what is painted in this colour
+        setFill(Paint());
+        setStroke(Paint());
+    }
+    const auto& [turnA, turnB, turnC, turnD, turnE, turnF] =
+        turns[static_cast<std::size_t>(object->getOrientation() - 1)];
+    writeLine({turnA * a + turnB * c, turnA * b + turnB * d, turnC * a + turnD * c, turnC * b + turnD * d,
+               turnE * a + turnF * c + e, turnE * b + turnF * d + f},
+              " cm " + name.text() + "  Do Q", " q ");
+    setFill(before.fill);
+    setStroke(before.stroke);
 }
 
 void PDFContentByte::addTemplate(PDFTemplate* object, float x, float y) {

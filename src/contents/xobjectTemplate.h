@@ -55,6 +55,9 @@ public:
     // for a form.
     enum Extent { PLAIN, PICTURE, FORM };
     virtual Extent getExtent() const { return PLAIN; }
+    // How a picture has to be turned, as in qmgs::Picture. addTemplate() turns it.
+    virtual int getOrientation() const { return 1; }
+    virtual bool isInFillColor() const { return false; }  // true for a stencil
 
 protected:
     // Makes the object, adds it to the document, and passes its reference to setIndirectReference().

@@ -163,6 +163,10 @@ icu::UnicodeString CFS_FontInfo::FS_GetFamilyName() const {
                                                   : std::string_view());
 }
 
+int CFS_FontInfo::weight() const {
+    return face_ ? face_->file().weight : 400;
+}
+
 bool CFS_FontInfo::isItalic() const {
     return standard_ ? standard_->italicAngle != 0 : face_ && face_->file().isItalic;
 }

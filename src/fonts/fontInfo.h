@@ -77,6 +77,7 @@ public:
     FontType FS_GetFontType() const;
     std::string FS_GetPSName() const;
     icu::UnicodeString FS_GetFamilyName() const;
+    int weight() const;  // 400 for regular, 700 for bold
     bool isItalic() const;
     bool hasSerifs() const;  // true also for standard fonts, and when the font doesn't tell it
     bool FS_IsFixedWidthFont() const;

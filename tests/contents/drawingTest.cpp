@@ -233,6 +233,35 @@ TEST(Drawing, everyOperatorIsUnderstood) {
     }
 }
 
+TEST(Drawing, letsThePageShowThroughHalfTransparentColors) {
+    PdfBuilder pdf = PdfBuilder::withPages(1);
+    pdf.objects[3] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 5 1]>>";
+    OpenDocument file(pdf.build());
+    DrawnForm form(&file.document);
+    form.setBoundingBox(Rectangle(1, 1));
+    form.setGrayFill(0);
+    form.rectangle(0, 0, 1, 1);
+    form.fill();
+    PDFContents contents(&file.document, 1, Rectangle(5, 1));
+    contents.rectangle(0, 0, 1, 1);
+    contents.fill();
+    contents.setColorFill(Color(255, 255, 0, 51));
+    contents.rectangle(0, 0, 2, 1);
+    contents.fill();
+    contents.addTemplate(&form, 2, 0);
+    contents.rectangle(3, 0, 1, 1);
+    contents.fill();
+    contents.setColorFill(Color(255, 255, 0));
+    contents.rectangle(4, 0, 1, 1);
+    contents.fill();
+    contents.outputContents();
+    const std::string bytes = saved(file.document, false);
+    expectClean(bytes);
+    const std::string black(3, '\0');
+    EXPECT_TRUE(shown(bytes, 1).ends_with("\x33\x33" + std::string(1, '\0') + "\xFF\xFF\xCC" + black +
+                                          "\xFF\xFF\xCC\xFF\xFF" + std::string(1, '\0')));
+}
+
 // The page inherits its resources, so it has no entry of its own that an update could change.
 TEST(Drawing, reachesPagesThatInheritTheirResources) {
     for (const char* const resources :

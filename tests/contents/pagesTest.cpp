@@ -99,6 +99,8 @@ public:
     float getOriginWidth() const override { return 30; }
     float getOriginHeight() const override { return 20; }
     Extent getExtent() const override { return PICTURE; }
+    int getOrientation() const override { return orientation; }
+    int orientation = 1;
 };
 
 TEST(Placing, fitsEachKindOfObject) {
@@ -136,8 +138,12 @@ TEST(Placing, fitsEachKindOfObject) {
     DrawnForm target(&document);
     target.addTemplate(&form, 110, 70, 10, 20);
     target.addTemplate(&sized, 1, 0, 0, 1, 0, 0);
+    Square photo(&document);
+    photo.orientation = 6;  // the upper edge of the picture is the right side of what people see
+    target.addTemplate(&photo, 10, 10, 210, 110);
     EXPECT_EQ(target.getInternalBuffer().toString(),
-              " q  -1  0  0  -1  120  90  cm /Im0  Do Q\n q  1  0  0  1  0  0  cm /Im1  Do Q\n");
+              " q  -1  0  0  -1  120  90  cm /Im0  Do Q\n q  1  0  0  1  0  0  cm /Im1  Do Q\n"
+              " q  0  -100  200  0  10  110  cm /Im1  Do Q\n");
 }
 
 TEST(Placing, refusesWhatCannotBeShown) {

@@ -10,11 +10,13 @@
 
 #include "contents/pageContents.h"
 #include "contents/rectangle.h"
+#include "pdfbase/document/savedDocument.h"
 #include "pdfbase/page/page.h"
 #include "shownPicture.h"
 #include "support/pdfBuilder.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
+#include "support/texts.h"
 
 using namespace PDF_Base;
 
@@ -427,12 +429,35 @@ TEST(Pictures, AreStoredOnceForAllPages) {
         contents.addTemplate(&image, 10, 10);
         contents.outputContents();
     }
-    std::ostringstream output;
-    document.save(output, false);
-    const std::string file = output.str();
-    const std::size_t first = file.find("/Subtype /Image");
-    EXPECT_NE(first, std::string::npos);
-    EXPECT_EQ(file.find("/Subtype /Image", first + 1), std::string::npos);
+    EXPECT_EQ(countOf(saved(document, false), "/Subtype /Image"), 1);
+}
+
+// A program may read its logo again for each page. The second picture differs from it only in its palette,
+// the third only in its transparency.
+TEST(Pictures, EqualOnesAreStoredOnce) {
+    std::istringstream source(PdfBuilder::withPages(2).build());
+    PDFDocument document;
+    ASSERT_EQ(document.load(source), LOAD_DONE);
+    document.setVersion("%PDF-1.7");
+    const std::string pixels = "P3 2 1 255\n", grey = "P2 2 1 255\n";
+    const TemporaryFolder folder;
+    writeFile(folder.file("alpha.pgm"), grey + "0 128\n");
+    const std::string files[] = {
+        runPipeline({{"pnmtopng"}}, pixels + "255 0 0 0 0 255\n"),
+        runPipeline({{"pnmtopng"}}, pixels + "255 0 0 0 255 0\n"),
+        runPipeline({{"pnmtopng", "-force", "-alpha=" + folder.file("alpha.pgm")}},
+                    pixels + "255 0 0 0 0 255\n"),
+    };
+    for (int page = 1; page <= 2; ++page) {
+        PDFContents contents(&document, page, Rectangle(200, 100));
+        for (const std::string& file : files) {
+            std::istringstream picture(file);
+            PDFImage image(&document, picture);
+            contents.addTemplate(&image, 10, 10);
+        }
+        contents.outputContents();
+    }
+    EXPECT_EQ(countOf(saved(document, false), "/Subtype /Image"), 4);  // one of them is the transparency
 }
 
 TEST(Pictures, WritersOnSharedResourcesShowTheirOwn) {

@@ -56,9 +56,9 @@ PicturePage::PicturePage(const std::string& picture, const char* version)
 
 PicturePage::PicturePage(qmgs::GS_Graphic graphic, const char* version) {
     EXPECT_EQ(graphic.failure(), "");
-    const qmgs::GS_RasterImage* const raster = graphic.getRasterImage();
+    image = std::make_unique<PDFImage>(&document, std::move(graphic));
     const std::string size =
-        raster == nullptr ? "1 1" : std::to_string(raster->Columns()) + " " + std::to_string(raster->Rows());
+        std::to_string(image->getOriginWidth()) + " " + std::to_string(image->getOriginHeight());
     PdfBuilder builder;
     builder.objects[1] = "<</Type/Catalog/Pages 2 0 R>>";
     builder.objects[2] = "<</Type/Pages/Count 1/Kids[3 0 R]>>";
@@ -66,7 +66,6 @@ PicturePage::PicturePage(qmgs::GS_Graphic graphic, const char* version) {
     source_.str(builder.build());
     EXPECT_EQ(document.load(source_), LOAD_DONE);
     document.setVersion(version);
-    image = std::make_unique<PDFImage>(&document, std::move(graphic));
 }
 
 std::string PicturePage::save(const std::string& before) {

@@ -82,6 +82,7 @@ void addTiffFiles(std::vector<PictureFile>& files) {
     }
     add("to be turned", colors, {});
     files.back().makes.push_back({"sh", "-c", "tiffset -s 274 6 $0 && cat $0", "@in"});
+    files.back().reads.push_back({"pamflip", "-cw"});
 }
 
 }  // namespace

@@ -182,9 +182,7 @@ void ObjectCopier::addCopy(const CopyKey& key, const PDFSmartPtr<PDFObject>& obj
     // The first object may have come by way of other documents, so only now it is known that texts in the
     // fonts of this document are shown.
     if (sources_.insert(&source).second) {
-        for (const auto& [name, font] : source.output.fonts) {
-            font->prepareFont();
-        }
+        source.prepareFonts();
     }
     const auto* const stream = objectAs<PDFStream>(object.get());
     if (stream && !hasChanges(stream) && source.source.xrefEntries.contains(key.reference)) {

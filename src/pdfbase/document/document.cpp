@@ -321,12 +321,12 @@ void PDFDocument::SetTextAndLineArtCompress(bool compress) {
 }
 
 Font* PDFDocument::createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed) {
-    // A font that was made before is returned also when only `embed` differs. Callers rely on it.
-    if (Font* const known = impl_->findFont({family, weight, italic, vertical, embed})) {
-        return known;
+    // A font that was made before is used again also when only `embed` differs. Callers rely on it.
+    if (Font* const copy = impl_->copyOfFont({family, weight, italic, vertical, embed})) {
+        return copy;
     }
-    auto font = std::make_unique<Font>(this, family, weight, italic, vertical, embed);
-    return font->good() ? impl_->cacheFont(std::move(font)) : nullptr;
+    Font font(this, family, weight, italic, vertical, embed);
+    return font.good() ? impl_->keepFont(std::move(font)) : nullptr;
 }
 
 namespace {

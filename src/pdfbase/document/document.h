@@ -57,6 +57,9 @@ enum APLangType : std::int32_t { APPEARANCE_JAPANESE = 0, APPEARANCE_ENGLISH = 1
 // caller's stream must stay open and unchanged as long as the document lives. Plain pointers that a function
 // returns belong to the document. They become invalid when the object is removed from the document, and when
 // the document is loaded again or destroyed.
+//
+// Only one thread at a time may use a document and what it returns. Saving a document also uses the documents
+// whose pages it has taken. Threads that need the same file open it once for each thread.
 class PDFCORE_EXPORT PDFDocument {
 public:
     PDFDocument();
@@ -192,8 +195,9 @@ public:
     // Makes saves compress all streams that they write and that have no filter yet. Saves that aren't
     // incremental then also leave out the bytes in front of the header.
     void compressAllStreams();
-    // Returns a font for texts in this document; null when there is no such font. A font that was made before
-    // is returned again when all arguments except `embed` are the same.
+    // Returns a font for texts in this document; null when there is no such font. Each call returns a font
+    // with a size and a colour of its own. The file gets one font for all calls with the same arguments, also
+    // when `embed` differs: the first call decides whether it is embedded.
     Font* createFont(const char16_t* family, int weight, bool italic, bool vertical, bool embed);
 
     // --- saving. Throws a std::exception when the output is not complete; the file at `path` is then as it

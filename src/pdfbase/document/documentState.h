@@ -4,6 +4,7 @@
 
 #include <unicode/unistr.h>
 
+#include <list>
 #include <map>
 #include <memory>
 #include <optional>
@@ -218,7 +219,11 @@ struct OutputState {
     bool compressesAll = false;
     APLangType annotAPLang = APPEARANCE_JAPANESE;
     std::vector<OutputRequest::EncryptEntry> encryptEntries;
-    std::map<FontKey, std::unique_ptr<Font>> fonts;
+    // Every call of PDFDocument::createFont() gets a font with a size of its own. The fonts of a list share
+    // what is written.
+    std::map<FontKey, std::list<Font>> fonts;
+    // The objects that addOnce() has added, by the number of bytes of their contents.
+    std::multimap<std::size_t, IndirectObj> addedOnce;
     // The position at which the last save wrote each object, counted from the start of the output. Objects in
     // object streams have no position.
     std::map<IndirectObj, std::int64_t> writtenPositions;
@@ -325,8 +330,11 @@ public:
 
     // outputOptions.cpp
     bool hasMDPSig();
-    Font* findFont(const FontKey& key) const;
-    Font* cacheFont(std::unique_ptr<Font> font);
+    Font* copyOfFont(const FontKey& key);  // null when the document has no such font
+    Font* keepFont(Font font);
+    // Writes the fonts of this document into their objects. Those of other documents are prepared when
+    // objects are copied from there.
+    void prepareFonts();
 
     // saving.cpp
     void save(std::ostream& stream, const OutputRequest& request);
@@ -343,7 +351,6 @@ private:
     void putViewSettings(PlannedChanges& changes, const PdfCommon::ViewRequest& request);
     void putOpenAction(PDFDictionary& catalog, const ViewState& chosen);
     void checkUpdate(const OutputRequest& request) const;
-    void prepareFonts() const;
     void needIdentity();
     OutputRequest completed(const OutputRequest& wanted);
     void planSave(SavePlan& plan, const OutputRequest& request);

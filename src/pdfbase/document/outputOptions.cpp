@@ -15,15 +15,20 @@ bool FontKey::operator<(const FontKey& other) const {
                : std::tie(weight, italic, vertical) < std::tie(other.weight, other.italic, other.vertical);
 }
 
-Font* PDFDocImpl::findFont(const FontKey& key) const {
+Font* PDFDocImpl::copyOfFont(const FontKey& key) {
     const auto found = output.fonts.find(key);
-    return found == output.fonts.end() ? nullptr : found->second.get();
+    return found == output.fonts.end() ? nullptr : &found->second.emplace_back(found->second.front());
 }
 
-Font* PDFDocImpl::cacheFont(std::unique_ptr<Font> font) {
-    FontKey key{font->getFontFamily(), font->getWeight(), font->isItalic(), font->isVertical(),
-                font->isEmbed()};
-    return output.fonts.emplace(std::move(key), std::move(font)).first->second.get();
+Font* PDFDocImpl::keepFont(Font font) {
+    FontKey key{font.getFontFamily(), font.getWeight(), font.isItalic(), font.isVertical(), font.isEmbed()};
+    return &output.fonts[std::move(key)].emplace_back(std::move(font));
+}
+
+void PDFDocImpl::prepareFonts() {
+    for (auto& [key, fonts] : output.fonts) {
+        fonts.front().prepareFont();
+    }
 }
 
 bool PDFDocImpl::hasMDPSig() {

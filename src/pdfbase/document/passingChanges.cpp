@@ -16,7 +16,7 @@ struct PassingChanges::Before {
     std::vector<const XRefEntry*> loaded;  // in the order of the cross references
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> added;
     MergeState merge;
-    std::map<FontKey, std::unique_ptr<Font>> fonts;
+    std::map<FontKey, std::list<Font>> fonts;
     std::string fileId1;
     std::optional<PdfCommon::PdfVersion> version;
     bool hasNewInformation = false, hasSig = false, compressesAll = false;
@@ -25,10 +25,8 @@ struct PassingChanges::Before {
 PassingChanges::PassingChanges(PDFDocument& document)
     : before_(std::make_unique<Before>(*document.getDocImpl())) {
     PDFDocImpl& changed = before_->document;
-    changed.loadPages();  // the pages keep pointers to their dictionaries
-    for (const auto& [key, font] : changed.output.fonts) {
-        font->prepareFont();  // the next save doesn't know this font
-    }
+    changed.loadPages();     // the pages keep pointers to their dictionaries
+    changed.prepareFonts();  // the next save doesn't know these fonts
     before_->objects.add(changed.source.trailer.get());
     for (const auto& [reference, entry] : changed.source.xrefEntries) {
         if (entry.object) {

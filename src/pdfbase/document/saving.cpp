@@ -166,14 +166,6 @@ OutputRequest PDFDocImpl::completed(const OutputRequest& wanted) {
     return request;
 }
 
-// Prepares the fonts of this document. Those of other documents are prepared when objects are copied from
-// there.
-void PDFDocImpl::prepareFonts() const {
-    for (const auto& [key, font] : output.fonts) {
-        font->prepareFont();
-    }
-}
-
 // Refuses updates that would add or remove the protection, or add pages of other documents. Requests for
 // other passwords have no effect on an update, because the output begins with the source, which needs the old
 // passwords.

@@ -168,7 +168,7 @@ void BaseFont::writeDescriptor(PDFDictionary& holder, const std::vector<std::uin
     auto& descriptor = indirectAt<PDFDictionary>(holder, "/FontDescriptor");
     putName(descriptor, "/Type", "/FontDescriptor");
     putName(descriptor, "/FontName", getBaseFontName());
-    descriptor.setValue("/Flags", PDFCreatorPort(info_.get()).pfGetAttrs());
+    descriptor.setValue("/Flags", PDFCreatorPort(info_.get()).pfGetAttrs(getFontType() == COMPOSITE_FONT));
     putNumbers(descriptor, "/FontBBox",
                {static_cast<float>(metrics.xMin), static_cast<float>(metrics.yMin),
                 static_cast<float>(metrics.xMax), static_cast<float>(metrics.yMax)});
@@ -176,7 +176,8 @@ void BaseFont::writeDescriptor(PDFDictionary& holder, const std::vector<std::uin
     descriptor.setValue("/CapHeight", metrics.ascent);
     descriptor.setValue("/Descent", metrics.descent);
     descriptor.setValue("/ItalicAngle", metrics.italicAngle);
-    descriptor.setValue("/StemV", 0);
+    // Viewers that lack the font choose the weight of another one by this number: 80 is regular, 140 is bold.
+    descriptor.setValue("/StemV", info_->weight() / 5);
     descriptor.setValue("/AvgWidth", metrics.averageWidth);
     descriptor.setValue("/MaxWidth", metrics.maximumWidth);
     if (!hasProgram_) {

@@ -4,8 +4,9 @@
 
 namespace PDF_Base {
 
-// A colour of red, green, blue and alpha, each from 0 to 255; higher bits of a component are dropped. A
-// colour whose four components are 0 stands for "no colour".
+// A colour of red, green, blue and alpha, each from 0 to 255; higher bits of a component are dropped. Alpha
+// 255 covers what is below, smaller numbers let it show through. A colour whose four components are 0 stands
+// for "no colour".
 class Color {
 public:
     explicit constexpr Color(int redPart = 0, int greenPart = 0, int bluePart = 0, int alpha = 255) {

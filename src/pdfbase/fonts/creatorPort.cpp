@@ -53,10 +53,11 @@ constexpr const char* cmaps[6][5][3] = {{{"90ms-RKSJ-H", "UniJIS-UCS2-HW-H", "Id
                                          {"ETenms-B5-V", "UniCNS-UTF16-V", "Identity-V"},
                                          {"KSCms-UHC-HW-V", "UniKS-UTF16-V", "Identity-V"}}};
 
-// A TrueType font counts as symbolic when it names any Unicode range or code page beyond the first two, which
-// are Latin.
-bool isSymbolic(const qmf::CFS_FontInfo& info) {
-    if (info.FS_GetFontType() == qmf::TRUETYPE_OUTLINES) {
+// A TrueType font with codes of two bytes counts as symbolic when it names any Unicode range or code page
+// beyond the first two, which are Latin. With codes of one byte, it has an encoding, which some viewers
+// ignore in a symbolic font.
+bool isSymbolic(const qmf::CFS_FontInfo& info, bool isComposite) {
+    if (isComposite && info.FS_GetFontType() == qmf::TRUETYPE_OUTLINES) {
         const auto [ranges, codePages] = info.FS_GetTrueTypeFontSignature();
         return ranges[0] > 3 || ranges[1] != 0 || ranges[2] != 0 || ranges[3] != 0 || codePages[0] > 3 ||
                codePages[1] != 0;
@@ -99,14 +100,14 @@ const char* PDFCreatorPort::getCMap(PF_CMapTypeE type, PF_LanType language, PF_F
     return type >= CMAP_FIXED_H && type <= CMAP_UTF16_V ? cmaps[type][language][coding] : nullptr;
 }
 
-int PDFCreatorPort::pfGetAttrs() const {
+int PDFCreatorPort::pfGetAttrs(bool isComposite) const {
     constexpr int fixedPitch = 1;
     constexpr int serifs = 2;
     constexpr int symbolic = 4;
     constexpr int nonsymbolic = 32;
     constexpr int italic = 64;
     return (info_->FS_IsFixedWidthFont() ? fixedPitch : 0) | (info_->hasSerifs() ? serifs : 0) |
-           (isSymbolic(*info_) ? symbolic : nonsymbolic) | (info_->isItalic() ? italic : 0);
+           (isSymbolic(*info_, isComposite) ? symbolic : nonsymbolic) | (info_->isItalic() ? italic : 0);
 }
 
 std::string PDFCreatorPort::getEncoding() const {

@@ -39,7 +39,8 @@ public:
     // "Identity-H" or "Identity-V" for all languages. With the other codings, LANGUAGE_WESTERN has no CMap,
     // and the result is "WinAnsiEncoding". Returns null for an unknown type.
     static const char* getCMap(PF_CMapTypeE type, PF_LanType language, PF_FEncodingType coding);
-    int pfGetAttrs() const;  // the /Flags of the descriptor
+    // The /Flags of the descriptor. A composite font has codes of two bytes.
+    int pfGetAttrs(bool isComposite) const;
     // Returns "" when there is no font, and for a Type 1 font with codes of its own. Returns
     // "/WinAnsiEncoding" for all other fonts.
     std::string getEncoding() const;

@@ -58,4 +58,8 @@ PDFName PageResources::addXObject(const PDFName& wanted, PDFIndirect* reference)
     return add(*xObjects_, wanted, reference);
 }
 
+PDFName PageResources::addGraphicsState(const PDFName& wanted, PDFIndirect* reference) {
+    return add(*category("/ExtGState"), wanted, reference);
+}
+
 }  // namespace PDF_Base

@@ -9,8 +9,8 @@
 
 namespace PDF_Base {
 
-// Gives names to the fonts and XObjects that a page's contents use. Several objects of this class may work on
-// the same dictionaries at a time: addFont() and addXObject() never give a name that stands for another
+// Gives names to the fonts, XObjects and graphics states that a page's contents use. Several objects of this
+// class may work on the same dictionaries at a time: the functions never give a name that stands for another
 // object in the same dictionary.
 class PDFCORE_EXPORT PageResources {
 public:
@@ -23,6 +23,7 @@ public:
     // made, or that this object has given it.
     PDFName addFont(const PDFName& wanted, PDFIndirect* reference);
     PDFName addXObject(const PDFName& wanted, PDFIndirect* reference);
+    PDFName addGraphicsState(const PDFName& wanted, PDFIndirect* reference);
 
     PDFDictionary* getResources() const { return resources_.get(); }
     // True when there are fonts; nothing else counts.

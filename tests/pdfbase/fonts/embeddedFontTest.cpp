@@ -215,6 +215,27 @@ TEST(EmbeddedFont, InkEndsWhereTheMeasureSays) {
     }
 }
 
+// Ghostscript ignores the encoding of a symbolic font. PDFium chooses the weight of another font by /StemV.
+TEST(ReferredFont, KeepsItsLettersAndWeightInOtherFonts) {
+    for (const char16_t* const family : {u"Liberation Sans", u"DejaVu Sans"}) {
+        int stems[2];
+        for (const bool isBold : {false, true}) {
+            TextPage page;
+            Font* const font = page.document().createFont(family, isBold ? 700 : 400, false, false, false);
+            ASSERT_TRUE(font);
+            page.show(*font, u"Größe 1 €");
+            EXPECT_EQ(shownBy(page.save()), std::vector<std::string>{"Größe 1 €"});
+            auto* const descriptor = entry<PDFDictionary>(font->getFontDetail()->getBaseFont(),
+                                                          "/FontDescriptor", &page.document());
+            constexpr int symbolic = 4, nonsymbolic = 32;
+            EXPECT_EQ(integerOf(descriptor, "/Flags").value() & (symbolic | nonsymbolic), nonsymbolic);
+            stems[isBold] = static_cast<int>(integerOf(descriptor, "/StemV").value());
+        }
+        EXPECT_EQ(stems[0], 80);
+        EXPECT_EQ(stems[1], 140);
+    }
+}
+
 TEST(ReferredFont, JapaneseByThePredefinedCMap) {
     TextPage page;
     Font* const font = page.document().createFont(u"Noto Serif CJK JP", 400, false, false, false);

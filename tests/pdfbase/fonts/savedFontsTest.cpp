@@ -31,6 +31,20 @@ TEST(SavedFonts, LaterSavesFillTheSameObjects) {
     }
 }
 
+TEST(SavedFonts, EachCallGivesASizeOfItsOwn) {
+    TextPage page;
+    Font* const title = page.document().createFont(u"Liberation Serif", 400, false, false, true);
+    title->setSize(24);
+    Font* const text = page.document().createFont(u"Liberation Serif", 400, false, false, true);
+    text->setSize(9);
+    EXPECT_EQ(title->getSize(), 24);
+    page.show(*title, u"Title");
+    page.show(*text, u"Text");
+    const std::string file = page.save();
+    EXPECT_EQ(shownBy(file), std::vector<std::string>{"TitleText"});
+    EXPECT_EQ(countOf(file, "/Type /FontDescriptor"), 1);
+}
+
 TEST(SavedFonts, FontsOfTwoProgramsStayApart) {
     std::string file;
     std::vector<std::string> tags;
