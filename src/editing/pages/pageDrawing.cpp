@@ -132,8 +132,11 @@ bool CPDFPageEdit::WriteString(int page, Rectangle rectangle, const CFontInfo& i
     if (!degrees || !document_.getPage(page) || !canPlaceLine(sorted(rectangle), info, *degrees)) {
         return false;
     }
-    Font* const font = info.embed ? PDF_Base::embeddedFont(document_, familyOf(info), regular, false)
-                                  : document_.createFont(familyOf(info), regular, false, false, false);
+    Font*& font = fonts_[{info.name, info.embed}];
+    if (!font) {
+        font = info.embed ? PDF_Base::embeddedFont(document_, familyOf(info), regular, false)
+                          : document_.createFont(familyOf(info), regular, false, false, false);
+    }
     if (!font || !font->good()) {
         return false;
     }

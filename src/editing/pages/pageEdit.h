@@ -4,11 +4,13 @@
 #include <memory>
 #include <string>
 #include <unordered_set>
+#include <utility>
 
 #include "editing/pages/export.h"
 #include "pdfbase/fonts/color.h"
 
 namespace PDF_Base {
+class Font;
 class PDFContents;
 class PDFDocument;
 class PDFPage;
@@ -78,6 +80,7 @@ private:
 
     PDF_Base::PDFDocument& document_;
     bool lacksCharacters_ = false;
+    std::map<std::pair<std::u16string, bool>, PDF_Base::Font*> fonts_;  // by CFontInfo::name and `embed`
     std::map<std::u16string, std::unique_ptr<PDF_Base::TextFonts>> textFonts_;  // the key is CFontInfo::name
     // The pages whose old contents are already enclosed in "q" and "Q", so that they don't change how new
     // contents are drawn.
