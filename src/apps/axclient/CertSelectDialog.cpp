@@ -11,7 +11,7 @@
 
 namespace quillmark::client {
 
-CertSelectDialog::CertSelectDialog(const CertificateQuestion& question)
+CertSelectDialog::CertSelectDialog(const CertificateQuestion& question, certui::ImportCertificates import)
     : question_(question), list_(new QListWidget) {
     setWindowTitle(QStringLiteral("証明書の選択"));
     auto* label = new QLabel(wrappable(question.prompt));
@@ -44,6 +44,9 @@ CertSelectDialog::CertSelectDialog(const CertificateQuestion& question)
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(label);
     layout->addWidget(list_);
+    if (import) {
+        certui::addImport(*this, *layout, *buttons, std::move(import), question.offered.empty());
+    }
     layout->addWidget(buttons);
     choose->setDefault(true);  // the button must already belong to the dialog
     list_->setFocus();

@@ -2,6 +2,8 @@
 
 #include <QDialog>
 
+#include "apps/certui/CCertSelectDialog.h"
+
 class QListWidget;
 
 namespace quillmark::client {
@@ -13,7 +15,7 @@ struct CertificateQuestion;
 class CertSelectDialog : public QDialog {
 public:
     // `question` has to live as long as the dialog.
-    explicit CertSelectDialog(const CertificateQuestion& question);
+    explicit CertSelectDialog(const CertificateQuestion& question, certui::ImportCertificates import = {});
 
     int chosenPosition() const;  // -1 on an empty list
 

@@ -11,7 +11,8 @@ struct OfferedCertificate {
     std::string issuedTo{};
     std::string issuedBy{};
     std::string notAfter{};  // YYYYMMDDHHMMSSZ, or empty when the certificate has no valid date
-    std::string line{};      // all of the above, for a plain list
+    bool hasKey = false;
+    std::string line{};  // all of the above, for a plain list
     std::string details{};
 };
 
@@ -30,8 +31,9 @@ public:
     // Returns when the user has closed the message.
     virtual void showMessage(const std::string& text, const std::string& title) = 0;
 
-    // chooseCertificate() returns the position of the chosen certificate, or an Answer.
-    enum Answer { cancelled = -1, nothingToChoose = -2, noWindow = -3 };
+    // chooseCertificate() returns the position of the chosen certificate, or an Answer. After hasImported,
+    // the store has new certificates, and the caller asks again.
+    enum Answer { cancelled = -1, nothingToChoose = -2, noWindow = -3, hasImported = -4 };
     virtual int chooseCertificate(const CertificateQuestion& question) = 0;
 
     // Does some work that may take minutes. Shows the text when it does take a while.

@@ -2,8 +2,10 @@
 
 #include <QDesktopServices>
 #include <QEventLoop>
+#include <QFileInfo>
 #include <QInputEvent>
 #include <QLabel>
+#include <QProcess>
 #include <QTimer>
 #include <QUrl>
 #include <QVBoxLayout>
@@ -65,7 +67,8 @@ public:
     explicit Guard(std::chrono::milliseconds patience) {
         qApp->installEventFilter(this);
         end_.callOnTimeout([] {
-            while (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            const auto front = [] { return qobject_cast<QDialog*>(QApplication::activeModalWidget()); };
+            for (QDialog* dialog = front(); dialog && dialog->isEnabled(); dialog = front()) {
                 dialog->reject();
             }
         });
@@ -77,7 +80,7 @@ private:
         const auto isOneOf = [type = event->type()](std::initializer_list<QEvent::Type> types) {
             return std::ranges::find(types, type) != types.end();
         };
-        if (event->isInputEvent()) {
+        if (event->isInputEvent() || event->type() == QEvent::WindowActivate) {
             end_.start();
         }
         // A key arrives first as ShortcutOverride, then as Shortcut, which has no time, or as KeyPress.
@@ -99,6 +102,35 @@ private:
     std::optional<Clock::time_point> quietSince_;
     bool hasPaused_ = false;
 };
+
+QString settingsProgram() {
+    return QCoreApplication::applicationDirPath() + QStringLiteral("/WynSetting");
+}
+
+// Lets the settings program import a certificate, because only this program has the libraries for it.
+// Meanwhile the dialog is disabled. Returns whether there is a new certificate.
+bool importCertificate(QWidget& dialog) {
+    QStringList words{QStringLiteral("-import")};
+    if (QGuiApplication::platformName() == QStringLiteral("xcb")) {
+        words << QStringLiteral("-pw") << QString::number(dialog.winId());
+    }
+    QProcess program;
+    QEventLoop loop;
+    QObject::connect(&program, &QProcess::finished, &loop, &QEventLoop::quit);
+    dialog.setEnabled(false);
+    program.start(settingsProgram(), words);
+    const bool isStarted = program.waitForStarted();
+    if (isStarted) {
+        loop.exec();
+    }
+    dialog.setEnabled(true);
+    return isStarted && program.exitStatus() == QProcess::NormalExit && program.exitCode() == 0;
+}
+
+// What it means that a dialog has ended without a choice.
+ClientUi::Answer answerOf(int result) {
+    return result == certui::hasImported ? ClientUi::hasImported : ClientUi::cancelled;
+}
 
 }  // namespace
 
@@ -156,23 +188,29 @@ int ClientWindows::chooseCertificate(const CertificateQuestion& question) {
     start();
     const Guard guard(patience);
     raiseNextDialog();
+    const bool canImport = QFileInfo(settingsProgram()).isExecutable();
+    const auto import = canImport ? importCertificate : certui::ImportCertificates();
     if (question.wantsPlainList) {
-        CertSelectDialog dialog(question);
-        return dialog.exec() != QDialog::Accepted ? cancelled
-               : dialog.chosenPosition() < 0      ? nothingToChoose
-                                                  : dialog.chosenPosition();
+        CertSelectDialog dialog(question, import);
+        const int answer = dialog.exec();
+        return answer != QDialog::Accepted   ? answerOf(answer)
+               : dialog.chosenPosition() < 0 ? nothingToChoose
+                                             : dialog.chosenPosition();
     }
     std::vector<certui::CertificateRow> rows;
     for (const OfferedCertificate& certificate : question.offered) {
-        rows.push_back({QString::fromStdString(certificate.issuedTo),
-                        QString::fromStdString(certificate.issuedBy),
-                        certui::expirationDate(QString::fromStdString(certificate.notAfter))});
+        rows.push_back({.issuedTo = QString::fromStdString(certificate.issuedTo),
+                        .issuedBy = QString::fromStdString(certificate.issuedBy),
+                        .expires = certui::expirationDate(QString::fromStdString(certificate.notAfter)),
+                        .hasKey = certificate.hasKey});
     }
-    certui::CCertSelectDialog dialog(wrappable(question.prompt), rows, [&](int position) {
+    const auto details = [&](int position) {
         return QString::fromStdString(question.offered[static_cast<std::size_t>(position)].details)
             .replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
-    });
-    return dialog.exec() == QDialog::Accepted ? dialog.chosenPosition() : cancelled;
+    };
+    certui::CCertSelectDialog dialog(wrappable(question.prompt), rows, details, nullptr, import);
+    const int answer = dialog.exec();
+    return answer == QDialog::Accepted ? dialog.chosenPosition() : answerOf(answer);
 }
 
 void ClientWindows::wait(const std::string& text, const std::function<void()>& work) {

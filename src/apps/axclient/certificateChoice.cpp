@@ -33,11 +33,12 @@ std::string serialNumber(const X509& certificate) {
     return text;
 }
 
-std::vector<OfferedCertificate> textsOf(const std::vector<X509Owner>& certificates) {
+std::vector<OfferedCertificate> textsOf(const KeyStore& store, const std::vector<X509Owner>& certificates) {
     std::vector<OfferedCertificate> texts;
     texts.reserve(certificates.size());
     for (const X509Owner& certificate : certificates) {
         texts.push_back(certificateText(*certificate));
+        texts.back().hasKey = store.hasKey(fingerprintOf(*certificate));
     }
     return texts;
 }
@@ -65,8 +66,12 @@ int ClientCore::chooseWithKey() {
         return -11;
     }
     std::vector<X509Owner> certificates = store.list();
-    const int position = ui_.chooseCertificate(
-        {.prompt = isJapaneseUser() ? prompt_.japanese : prompt_.english, .offered = textsOf(certificates)});
+    const int position =
+        ui_.chooseCertificate({.prompt = isJapaneseUser() ? prompt_.japanese : prompt_.english,
+                               .offered = textsOf(store, certificates)});
+    if (position == ClientUi::hasImported) {
+        return chooseWithKey();
+    }
     if (position < 0) {
         return position == ClientUi::noWindow ? -40 : 0;
     }
@@ -79,7 +84,10 @@ int ClientCore::chooseFromPlainList() {
     const bool isReadable = store.isReadable();
     std::vector<X509Owner> certificates = isReadable ? store.list() : std::vector<X509Owner>();
     const int position = ui_.chooseCertificate(
-        {.prompt = prompt_.japanese, .offered = textsOf(certificates), .wantsPlainList = true});
+        {.prompt = prompt_.japanese, .offered = textsOf(store, certificates), .wantsPlainList = true});
+    if (position == ClientUi::hasImported) {
+        return chooseFromPlainList();
+    }
     if (position == ClientUi::noWindow) {
         return -40;
     }

@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "apps/certui/CCertViewDialog.h"
 #include "apps/certui/messages.h"
@@ -13,8 +14,40 @@
 
 namespace quillmark::certui {
 
+namespace {
+
+std::size_t positionOf(const QTreeWidgetItem& item) {
+    return item.data(0, Qt::UserRole).toUInt();
+}
+
+// Texts that begin with the same letter stand together, whether this is a capital or not.
+bool isBefore(const QString& one, const QString& other) {
+    return QString::localeAwareCompare(one.toCaseFolded(), other.toCaseFolded()) < 0;
+}
+
+}  // namespace
+
+void addImport(QDialog& dialog, QBoxLayout& layout, QDialogButtonBox& buttons, ImportCertificates import,
+               bool isEmpty) {
+    auto* button = new QPushButton(text(u"&Import...", u"インポート(&I)..."));
+    buttons.addButton(button, QDialogButtonBox::ActionRole);
+    button->setObjectName(QStringLiteral("import"));
+    QObject::connect(button, &QPushButton::clicked, &dialog, [&dialog, import = std::move(import)] {
+        if (import(dialog)) {
+            dialog.done(hasImported);
+        }
+    });
+    if (isEmpty) {
+        auto* hint = new QLabel(
+            text(u"You have no certificate yet. Import the file that you got; its name ends in .p12 or .pfx.",
+                 u"証明書がまだありません。受け取ったファイル (.p12または.pfx) をインポートしてください。"));
+        hint->setWordWrap(true);
+        layout.addWidget(hint);
+    }
+}
+
 CCertSelectDialog::CCertSelectDialog(const QString& prompt, const std::vector<CertificateRow>& rows,
-                                     Details details, QWidget* owner)
+                                     Details details, QWidget* owner, ImportCertificates import)
     : QDialog(owner), list_(new QTreeWidget), details_(std::move(details)) {
     setWindowTitle(text(u"Select Certificate", u"証明書の選択"));
     auto* label = new QLabel(prompt);
@@ -32,14 +65,22 @@ CCertSelectDialog::CCertSelectDialog(const QString& prompt, const std::vector<Ce
                             text(u"Expiration Date", u"有効期限")});
     list_->header()->setStretchLastSection(false);
     list_->header()->setSectionResizeMode(QHeaderView::Stretch);
+    QList<QTreeWidgetItem*> items;
     for (const CertificateRow& row : rows) {
-        auto* item = new QTreeWidgetItem(list_);
+        auto* item = new QTreeWidgetItem;
         const QString* const cells[] = {&row.issuedTo, &row.issuedBy, &row.expires};
         for (int column = 0; column < 3; ++column) {
             item->setText(column, lineOf(*cells[column]));
             item->setToolTip(column, toolTipOf(*cells[column]));
         }
+        item->setData(0, Qt::UserRole, items.size());
+        items.append(item);
     }
+    std::ranges::stable_sort(items, [&](const QTreeWidgetItem* one, const QTreeWidgetItem* other) {
+        const bool hasKey = rows[positionOf(*one)].hasKey;
+        return hasKey != rows[positionOf(*other)].hasKey ? hasKey : isBefore(one->text(0), other->text(0));
+    });
+    list_->addTopLevelItems(items);
     list_->setCurrentItem(list_->topLevelItem(0));
 
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -56,6 +97,9 @@ CCertSelectDialog::CCertSelectDialog(const QString& prompt, const std::vector<Ce
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(label);
     layout->addWidget(list_);
+    if (import) {
+        addImport(*this, *layout, *buttons, std::move(import), rows.empty());
+    }
     layout->addWidget(buttons);
     buttons->button(QDialogButtonBox::Ok)->setDefault(true);  // the button must already belong to the dialog
     list_->setFocus();
@@ -68,7 +112,7 @@ bool CCertSelectDialog::takeSelection() {
         warn(this, text(u"Please select a certificate", u"証明書を選択してください"));
         return false;
     }
-    chosenPosition_ = list_->indexOfTopLevelItem(selected.first());
+    chosenPosition_ = static_cast<int>(positionOf(*selected.first()));
     return true;
 }
 

@@ -4,6 +4,8 @@
 #include <functional>
 #include <vector>
 
+class QBoxLayout;
+class QDialogButtonBox;
 class QTreeWidget;
 
 namespace quillmark::certui {
@@ -12,20 +14,31 @@ namespace quillmark::certui {
 struct CertificateRow {
     QString issuedTo;
     QString issuedBy;
-    QString expires;  // the date, such as "12/31/2030Z"
+    QString expires;      // the date, such as "2030-12-31"
+    bool hasKey = false;  // then it stands above those without a key
 };
 
-// Lets the user choose a certificate. The caller passes the list of certificates, and a function that returns
-// the details of one certificate. When the list is empty, the user can only cancel the dialog.
+// Lets the user put certificates from a file into the list. Returns whether there are new ones.
+using ImportCertificates = std::function<bool(QWidget& dialog)>;
+// What the exec() of a dialog returns after that: the caller has to make a new dialog with the new list.
+constexpr int hasImported = QDialog::Accepted + 1;
+// Adds a button for importing to a dialog with certificates. Below an empty list, the user also reads what
+// the button is for.
+void addImport(QDialog& dialog, QBoxLayout& layout, QDialogButtonBox& buttons, ImportCertificates import,
+               bool isEmpty);
+
+// Lets the user choose a certificate from a list, which is sorted by name. The caller passes the
+// certificates, and a function that returns the details of one of them. When the list is empty, the user
+// can't press OK.
 class CCertSelectDialog : public QDialog {
 public:
     // Returns the details of the certificate at this position in the list, as a text to show.
     using Details = std::function<QString(int position)>;
 
     CCertSelectDialog(const QString& prompt, const std::vector<CertificateRow>& rows, Details details,
-                      QWidget* owner = nullptr);
+                      QWidget* owner = nullptr, ImportCertificates import = {});
 
-    // The position of the chosen row, after exec() gave Accepted.
+    // The position of the chosen certificate among `rows`, after exec() gave Accepted.
     int chosenPosition() const { return chosenPosition_; }
 
 private:

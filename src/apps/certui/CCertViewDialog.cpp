@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "apps/certui/screenRoom.h"
 #include "apps/certui/texts.h"
 
 namespace quillmark::certui {
@@ -32,7 +33,7 @@ CCertViewDialog::CCertViewDialog(const QString& details, QWidget* owner) : QDial
     layout->addWidget(buttons);
     close->setDefault(true);  // the button must already belong to the dialog
     close->setFocus();
-    resize(QSize(560, 480).expandedTo(sizeHint()));
+    resize(QSize(560, 480).expandedTo(sizeHint()).boundedTo(screenRoom(*this)));
 }
 
 }  // namespace quillmark::certui

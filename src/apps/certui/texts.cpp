@@ -34,12 +34,7 @@ QString expirationDate(const QString& notAfter) {
     if (notAfter.size() < 8) {
         return notAfter;
     }
-    const QString year = notAfter.first(4);
-    const QString month = notAfter.mid(4, 2);
-    const QString day = notAfter.mid(6, 2);
-    const QString date =
-        isJapaneseUser() ? year + u'/' + month + u'/' + day : month + u'/' + day + u'/' + year;
-    return date + u'Z';
+    return notAfter.first(4) + u'-' + notAfter.mid(4, 2) + u'-' + notAfter.mid(6, 2);
 }
 
 }  // namespace quillmark::certui

@@ -18,7 +18,7 @@ QString lineOf(const QString& foreign);
 // The text of lineOf() as escaped HTML, because Qt shows a tool tip as HTML when the text looks like HTML.
 QString toolTipOf(const QString& foreign);
 
-// Returns the date of a time such as "20301231235959Z": "12/31/2030Z", or "2030/12/31Z" for Japanese users.
+// Returns the date of a time such as "20301231235959Z": "2030-12-31".
 // Texts of fewer than 8 characters stay as they are.
 QString expirationDate(const QString& notAfter);
 

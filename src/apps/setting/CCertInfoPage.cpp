@@ -152,9 +152,7 @@ void CCertInfoPage::chooseFromStore() {
 }
 
 void CCertInfoPage::choosePkcs12File() {
-    const QStringList files = chooseFiles(
-        this, sentence(SELECT_PKCS12_FILE),
-        {text(u"PFX/P12 Files (*.pfx *.p12)", u"PFX/P12ファイル (*.pfx *.p12)"), allFiles()}, HowMany::one);
+    const QStringList files = choosePkcs12Files(this);
     if (!files.isEmpty()) {
         certificate_.clear();
         info_.certDefine.filePath = toWide(files.first());

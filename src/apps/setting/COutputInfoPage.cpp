@@ -260,11 +260,11 @@ void COutputInfoPage::addFromStore(Sentence prompt, CERT_STORE_TYPE from) {
 }
 
 void COutputInfoPage::addFromFiles() {
-    const QStringList files =
-        chooseFiles(this, sentence(SELECT_CERTIFICATE_FILE),
-                    {text(u"Cert X.509 Files (*.cer *.der)", u"X.509証明書ファイル (*.cer *.der)"),
-                     text(u"All Files (*)", u"すべてのファイル (*)")},
-                    HowMany::several);
+    const QStringList files = chooseFiles(this, sentence(SELECT_CERTIFICATE_FILE),
+                                          {text(u"Cert X.509 Files (*.cer *.crt *.der *.pem)",
+                                                u"X.509証明書ファイル (*.cer *.crt *.der *.pem)"),
+                                           text(u"All Files (*)", u"すべてのファイル (*)")},
+                                          HowMany::several);
     bool hasWarned = false;
     for (const QString& file : files) {
         const QmCertInfo certificate = readCertificate(file);

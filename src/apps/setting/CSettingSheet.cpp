@@ -5,11 +5,14 @@
 #include <QTabWidget>
 #include <QWindow>
 
+#include "apps/certui/screenRoom.h"
 #include "apps/cmd/librarySentences.h"
 #include "apps/setting/CCertInfoPage.h"
+#include "apps/setting/CImportDialog.h"
 #include "apps/setting/COutputInfoPage.h"
 #include "apps/setting/CSignInfoPage.h"
 #include "apps/setting/CVerifyInfoPage.h"
+#include "apps/setting/PageScroller.h"
 #include "apps/setting/busyCursor.h"
 
 namespace quillmark::setting {
@@ -51,9 +54,11 @@ CSettingSheet::CSettingSheet(const StartOptions& options)
     setWindowTitle(titleFor(load(options.settingsFile)));
 
     auto* tabs = new QTabWidget;
+    std::vector<PageScroller*> scrollers;
     const auto add = [&](SettingPage* page, std::u16string_view english, std::u16string_view japanese) {
         pages_.push_back(page);
-        tabs->addTab(page, certui::text(english, japanese));
+        scrollers.push_back(new PageScroller(page));
+        tabs->addTab(scrollers.back(), certui::text(english, japanese));
     };
     add(new CSignInfoPage(module_, options.signPosition), u"Signature", u"署名");
     add(new CCertInfoPage(module_, options.certPosition), u"Appearance/Certificate", u"外観/証明書");
@@ -74,6 +79,17 @@ CSettingSheet::CSettingSheet(const StartOptions& options)
     layout->addWidget(tabs);
     layout->addWidget(buttons);
     save->setDefault(true);  // the button must already belong to the dialog
+
+    // The pages get what the rest of the window leaves of the screen.
+    QSize largestPage;
+    for (const PageScroller* scroller : scrollers) {
+        largestPage = largestPage.expandedTo(scroller->minimumSizeHint());
+    }
+    const QSize room = certui::screenRoom(*this) - (layout->minimumSize() - largestPage);
+    for (PageScroller* scroller : scrollers) {
+        scroller->setRoom(room);
+    }
+    tabs->updateGeometry();
 }
 
 std::string CSettingSheet::load(const std::string& path) {
@@ -117,15 +133,16 @@ void CSettingSheet::accept() {
 }
 
 int runSheet(const StartOptions& options) {
-    CSettingSheet sheet(options);
-    // `owner` is declared after the sheet, so that it is destroyed first. It only stands for the other
+    const auto window = options.isImport ? std::unique_ptr<QDialog>(std::make_unique<CImportDialog>())
+                                         : std::make_unique<CSettingSheet>(options);
+    // `owner` is declared after the window, so that it is destroyed first. It only stands for the other
     // program's window, which stays open.
     const std::unique_ptr<QWindow> owner(options.owner != 0 ? QWindow::fromWinId(options.owner) : nullptr);
     if (owner) {
-        sheet.winId();  // makes the window
-        sheet.windowHandle()->setTransientParent(owner.get());
+        window->winId();  // makes the window
+        window->windowHandle()->setTransientParent(owner.get());
     }
-    return sheet.exec() == QDialog::Accepted ? 0 : 1;
+    return window->exec() == QDialog::Accepted ? 0 : 1;
 }
 
 }  // namespace quillmark::setting

@@ -31,8 +31,9 @@ private:
     std::vector<SettingPage*> pages_;
 };
 
-// Shows the settings. When the options name the window of another program, the settings stay in front of that
-// window. Returns the program's exit code: 0 when the settings were saved, otherwise 1.
+// Shows the settings, or the dialog for which the options ask. When they name the window of another program,
+// the new window stays in front of it. Returns the program's exit code: 0 when the settings were saved or the
+// certificate was imported, otherwise 1.
 int runSheet(const StartOptions& options);
 
 }  // namespace quillmark::setting

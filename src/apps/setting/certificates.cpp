@@ -3,6 +3,7 @@
 #include "apps/certui/CCertSelectDialog.h"
 #include "apps/certui/CCertViewDialog.h"
 #include "apps/certui/texts.h"
+#include "apps/setting/CImportDialog.h"
 #include "apps/setting/busyCursor.h"
 #include "apps/setting/sentences.h"
 #include "operations/certificates/shownNames.h"
@@ -97,23 +98,33 @@ QString certificateLine(const QmCertInfo& certificate) {
 }
 
 std::optional<QmCertInfo> chooseCertificate(QWidget* owner, const QString& prompt, CERT_STORE_TYPE store) {
+    certui::ImportCertificates import;
+    if (store == STORE_PERSONAL) {
+        import = [](QWidget & dialog) { return CImportDialog(&dialog).exec() == QDialog::Accepted;
+    };
+}
+while (true) {
     QmCertInfos offered;
     std::vector<certui::CertificateRow> rows;
     {
         const BusyCursor busy;
         offered = QmWindowsStore().selectCertByName("", store);
         for (int index = 0; index < offered.size(); ++index) {
-            rows.push_back({fromNarrow(ownerName(offered[index])), fromNarrow(issuerName(offered[index])),
-                            certui::expirationDate(fromNarrow(offered[index].getNotAfter()))});
+            const QmCertInfo& one = offered[index];
+            rows.push_back({.issuedTo = fromNarrow(ownerName(one)),
+                            .issuedBy = fromNarrow(issuerName(one)),
+                            .expires = certui::expirationDate(fromNarrow(one.getNotAfter())),
+                            .hasKey = one.getHasPrivateKey()});
         }
     }
     certui::CCertSelectDialog dialog(
-        prompt, rows, [&](int position) { return detailsOf(offered[position]); }, owner);
-    if (dialog.exec() != QDialog::Accepted) {
-        return std::nullopt;
+        prompt, rows, [&](int position) { return detailsOf(offered[position]); }, owner, import);
+    const int answer = dialog.exec();
+    if (answer != certui::hasImported) {
+        return answer == QDialog::Accepted ? std::optional(offered[dialog.chosenPosition()]) : std::nullopt;
     }
-    return offered[dialog.chosenPosition()];
 }
+}  // namespace quillmark::setting
 
 void showCertificate(QWidget* owner, const QmCertInfo& certificate) {
     certui::CCertViewDialog(detailsOf(certificate), owner).exec();

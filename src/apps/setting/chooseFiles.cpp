@@ -2,6 +2,9 @@
 
 #include <QFileDialog>
 
+#include "apps/certui/texts.h"
+#include "apps/setting/sentences.h"
+
 namespace quillmark::setting {
 
 QStringList chooseFiles(QWidget* owner, const QString& title, const QStringList& filters, HowMany howMany,
@@ -15,6 +18,13 @@ QStringList chooseFiles(QWidget* owner, const QString& title, const QStringList&
         dialog.selectFile(file.fileName());
     }
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+}
+
+QStringList choosePkcs12Files(QWidget* owner) {
+    return chooseFiles(owner, sentence(SELECT_PKCS12_FILE),
+                       {certui::text(u"PFX/P12 Files (*.pfx *.p12)", u"PFX/P12ファイル (*.pfx *.p12)"),
+                        certui::text(u"All Files (*)", u"すべてのファイル (*)")},
+                       HowMany::one);
 }
 
 }  // namespace quillmark::setting

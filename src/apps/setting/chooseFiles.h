@@ -13,4 +13,7 @@ enum class HowMany { one, several };
 QStringList chooseFiles(QWidget* owner, const QString& title, const QStringList& filters, HowMany howMany,
                         const QString& initial = {});
 
+// The same for a PKCS#12 file.
+QStringList choosePkcs12Files(QWidget* owner);
+
 }  // namespace quillmark::setting

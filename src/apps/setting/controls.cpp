@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QWheelEvent>
 #include <algorithm>
 #include <vector>
 
@@ -44,8 +45,16 @@ WynWString toWide(const QString& text) {
     return text.toStdU16String().c_str();
 }
 
+void ChoiceBox::wheelEvent(QWheelEvent* event) {
+    if (hasFocus()) {
+        QComboBox::wheelEvent(event);
+    } else {
+        event->ignore();
+    }
+}
+
 QComboBox* makeChoices(const char* name, std::span<const Choice> choices) {
-    auto* box = named(name, new QComboBox);
+    auto* box = named(name, new ChoiceBox);
     // With AdjustToContents, the box would shrink to its text even when the layout has more room.
     box->setSizeAdjustPolicy(QComboBox::AdjustToContentsOnFirstShow);
     addChoices(*box, choices);

@@ -36,6 +36,16 @@ struct Choice {
     std::u16string_view japanese;
 };
 
+// A list that the mouse wheel changes only when the list has the focus. Otherwise the wheel scrolls the page,
+// and somebody who scrolls changes no settings on the way.
+class ChoiceBox : public QComboBox {
+public:
+    ChoiceBox() { setFocusPolicy(Qt::StrongFocus); }
+
+private:
+    void wheelEvent(QWheelEvent* event) override;
+};
+
 QComboBox* makeChoices(const char* name, std::span<const Choice> choices);
 void addChoices(QComboBox& box, std::span<const Choice> choices);
 // Shows the entry for a value. A value without an entry is shown as a number. takeChoice() then returns its

@@ -83,7 +83,7 @@ protected:
     NamedPage(PdfDigSigSub::WynModuleImpl& module, int position, std::u16string_view english,
               std::u16string_view japanese)
         : module_(module), position_(position) {
-        list_ = named("names", new QComboBox);
+        list_ = named("names", new ChoiceBox);
         list_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         list_->setMinimumContentsLength(16);
         QPushButton* add = makeButton("addName", u"&Add New...", u"新規追加(&A)...");

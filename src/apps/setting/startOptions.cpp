@@ -24,6 +24,7 @@ StartOptions readStartOptions(std::span<const std::string> words) {
     options.certPosition = number("lp", -1);
     options.outputPosition = number("sp", -1);
     options.isSecurityOff = line.has("secoff");
+    options.isImport = line.has("import");
     return options;
 }
 

@@ -16,6 +16,7 @@ struct StartOptions {
     int certPosition = -1;
     int outputPosition = -1;
     bool isSecurityOff = false;  // hides the page for the security settings
+    bool isImport = false;       // shows CImportDialog in place of the settings
 };
 
 // Takes the words behind the program's name. Unknown options are ignored.

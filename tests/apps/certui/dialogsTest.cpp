@@ -1,5 +1,6 @@
 #include <QPlainTextEdit>
 #include <QTreeWidget>
+#include <array>
 
 #include "apps/certui/CCertSelectDialog.h"
 #include "apps/certui/messages.h"
@@ -28,14 +29,13 @@ TEST_P(CertuiDialogs, ChoosesARowAfterLookingAtIt) {
     const QString hostile = QStringLiteral("<img src='file:///etc/hostname'>\n") + QString(100'000, u'x');
     CCertSelectDialog dialog(QStringLiteral("Which <b>one</b>?"),
                              {{QStringLiteral("Ann"), QStringLiteral("CA"),
-                               quillmark::certui::expirationDate(QStringLiteral("20301231235959Z"))},
+                               quillmark::certui::expirationDate(QStringLiteral("20301231235959Z")), true},
                               {hostile, hostile, QStringLiteral("soon")}},
                              [&](int position) { return position == 1 ? hostile : QStringLiteral("Ann's"); });
     auto& list = control<QTreeWidget>(dialog, "id1046");
     Answers answers({[&](QWidget&) {
                          EXPECT_EQ(layoutFaults(dialog), std::vector<std::string>());
-                         EXPECT_EQ(list.currentItem()->text(2).toStdString(),
-                                   isJapanese ? "2030/12/31Z" : "12/31/2030Z");
+                         EXPECT_EQ(list.currentItem()->text(2).toStdString(), "2030-12-31");
                          EXPECT_LT(list.topLevelItem(1)->text(0).size(), 500);
                          EXPECT_FALSE(list.topLevelItem(1)->toolTip(0).contains(QStringLiteral("<img")));
                          list.setCurrentItem(list.topLevelItem(1));
@@ -54,6 +54,37 @@ TEST_P(CertuiDialogs, ChoosesARowAfterLookingAtIt) {
                                             : QStringLiteral("Please select a certificate"))});
     EXPECT_EQ(dialog.exec(), QDialog::Accepted);
     EXPECT_EQ(dialog.chosenPosition(), 1);
+}
+
+TEST_P(CertuiDialogs, ListsAreSortedByNameWithKeysFirst) {
+    std::vector<quillmark::certui::CertificateRow> rows;
+    for (const char* name : {"Zoe", "ann", "Ben"}) {
+        rows.push_back({QString::fromLatin1(name), {}, {}, *name != 'a'});
+    }
+    for (const int row : {0, 1, 2}) {
+        CCertSelectDialog dialog(QStringLiteral("?"), rows, [](int) { return QString(); });
+        Answers answers({[&](QWidget&) {
+            auto& list = control<QTreeWidget>(dialog, "id1046");
+            list.setCurrentItem(list.topLevelItem(row));
+            press(dialog, "id1");
+        }});
+        dialog.exec();
+        EXPECT_EQ(dialog.chosenPosition(), (std::array{2, 0, 1}[static_cast<std::size_t>(row)]));
+    }
+}
+
+TEST_P(CertuiDialogs, AnImportEndsTheDialogOnlyWhenItHasWorked) {
+    bool works = false;
+    CCertSelectDialog dialog(
+        QStringLiteral("?"), {}, [](int) { return QString(); }, nullptr, [&](QWidget&) { return works; });
+    Answers answers({[&](QWidget&) {
+        EXPECT_EQ(layoutFaults(dialog), std::vector<std::string>());
+        press(dialog, "import");
+        EXPECT_TRUE(dialog.isVisible());
+        works = true;
+        press(dialog, "import");
+    }});
+    EXPECT_EQ(dialog.exec(), quillmark::certui::hasImported);
 }
 
 TEST_P(CertuiDialogs, AnEmptyListCanOnlyBeCancelled) {

@@ -92,6 +92,11 @@ void visitEveryWindow(const std::function<void(const std::string&, QWidget&)>& v
         visit("dialog-generate-country", dialog);
         pressCancel(dialog);
     };
+    const auto select = [&](QWidget& dialog) {
+        visit("dialog-select-certificate", dialog);
+        press(dialog, "import");
+        pressCancel(dialog);
+    };
     const auto use = [&](QWidget& sheet) {
         QWidget& signature = openPage(sheet, 0);
         choose(signature, "names", 0);
@@ -127,8 +132,7 @@ void visitEveryWindow(const std::function<void(const std::string&, QWidget&)>& v
         press(sheet, "id2");
     };
     useSheet({}, use,
-             {see("dialog-new-name"), see("dialog-signature-field"), see("message-delete"),
-              see("dialog-select-certificate"), generate, see("dialog-certificate", true),
-              see("dialog-permissions"), see("message-unusable-certificate", true),
-              see("message-clear-cache"), see("message-save")});
+             {see("dialog-new-name"), see("dialog-signature-field"), see("message-delete"), select,
+              see("dialog-import"), generate, see("dialog-certificate", true), see("dialog-permissions"),
+              see("message-unusable-certificate", true), see("message-clear-cache"), see("message-save")});
 }

@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QTreeWidget>
 
 #include "apps/setting/CCertInfoPage.h"
 #include "apps/setting/COutputInfoPage.h"
@@ -16,6 +17,7 @@
 #include "apps/setting/CSignInfoPage.h"
 #include "apps/setting/CVerifyInfoPage.h"
 #include "apps/setting/ImprintView.h"
+#include "platform/keystore/keyStore.h"
 #include "settingsUser.h"
 #include "support/runTool.h"
 
@@ -207,6 +209,33 @@ TEST_F(SettingPages, ACertificateIsChosenFromStoreOrFile) {
     module.getCertInfo(u"default", info);
     EXPECT_EQ(toQString(info.certDefine.filePath).toStdString(), file);
     EXPECT_TRUE(info.certDefine.fingerPrint.empty());
+}
+
+TEST_F(SettingPages, AFileFromAnAuthorityIsImportedIntoTheStore) {
+    CCertInfoPage page(module, -1);
+    page.show();
+    const std::string file = user.folder.file("Ähm.p12");
+    writeFile(file, makePkcs12(TestPki::signer(), "sécret", {&TestPki::intermediate()}));
+    const auto import = [&](QWidget& dialog) {
+        EXPECT_FALSE(isEnabled(dialog, "id1"));
+        press(dialog, "browse");
+        type(dialog, "password", QStringLiteral("secret"));
+        press(dialog, "id1");
+        EXPECT_TRUE(dialog.isVisible());
+        type(dialog, "password", QStringLiteral("sécret"));
+        press(dialog, "id1");
+    };
+    const auto wrong =
+        readMessage(QStringLiteral("The password is wrong, or the file holds no key with its certificate."));
+    Answers answers({[](QWidget& list) { press(list, "import"); }, import, giveFiles({file}), wrong,
+                     [](QWidget& list) {
+                         EXPECT_EQ(control<QTreeWidget>(list, "id1046").topLevelItemCount(), 1);
+                         press(list, "id1");
+                     }});
+    press(page, "fromStore");
+    EXPECT_TRUE(isEnabled(page, "showDetails"));
+    const quillmark::KeyStore others(quillmark::StoreKind::addressBook);
+    EXPECT_TRUE(others.contains(*TestPki::intermediate().certificate));
 }
 
 TEST_F(SettingPages, GraphicsKeepTheirKindAndPath) {

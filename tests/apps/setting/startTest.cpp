@@ -22,6 +22,7 @@ TEST(SettingStart, ReadsTheCommandLine) {
         {{"-bp", "1", "-bp", "3"}, {.signPosition = 3}},
         {{"-bp", "1", "-bp"}, {}},
         {{"-secoff", "-page", "2"}, {.page = 2, .isSecurityOff = true}},
+        {{"-import", "-pw", "7"}, {.owner = 7, .isImport = true}},
         {{"-SECOFF", "yes", "-LP", " +4x", "-Sp", "x", "-style", "windows"},
          {.certPosition = 4, .outputPosition = 0, .isSecurityOff = true}},
     };
@@ -29,7 +30,8 @@ TEST(SettingStart, ReadsTheCommandLine) {
         const StartOptions read = readStartOptions(one.words);
         const auto parts = [](const StartOptions& options) {
             return std::tuple(options.owner, options.settingsFile, options.page, options.signPosition,
-                              options.certPosition, options.outputPosition, options.isSecurityOff);
+                              options.certPosition, options.outputPosition, options.isSecurityOff,
+                              options.isImport);
         };
         EXPECT_EQ(parts(read), parts(one.expected)) << testing::PrintToString(one.words);
     }

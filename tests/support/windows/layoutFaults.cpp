@@ -7,6 +7,7 @@
 #include <QKeySequence>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScrollArea>
 #include <QTabBar>
 #include <map>
 
@@ -85,7 +86,9 @@ void examine(const QWidget& parent, std::vector<std::string>& faults,
         if (isPressed && widget->isEnabled() && !letter.isEmpty()) {
             letters.emplace(letter.toStdString(), nameOf(*widget));
         }
-        if (!hasOwnInsides(*widget)) {
+        if (const auto* scroller = qobject_cast<const QScrollArea*>(widget)) {
+            examine(*scroller->widget(), faults, letters);
+        } else if (!hasOwnInsides(*widget)) {
             examine(*widget, faults, letters);
         }
     }
