@@ -17,8 +17,7 @@ namespace PdfDigSig {
 //
 // An input is read from its beginning to its end, even when the stream has another position. It must be
 // seekable. When a stream fails or throws, the operation fails, but throws nothing. When there was no memory
-// for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED. Threads must not share a
-// module.
+// for the module, every operation fails, usually with WYN_ERROR_NOT_INITIALIZED.
 class WYNMODULE10H_EXPORT WynModule {
 public:
     WynModule();

@@ -33,7 +33,8 @@ class WynModuleImpl;
 // quillmark::narrowEncoding() names. `key` names a certificate of the user's store by its fingerprint.
 // QMPlexaCP::QmWindowsStore::importP12File() puts a certificate there. Versions are the numbers of the
 // signatures; the oldest has version 1. Field numbers also begin with 1, in the order of the form. No
-// operation throws. Don't use one module in several threads at the same time.
+// operation throws. Any number of threads may call const operations of one module at the same time. Load the
+// settings before that.
 class SIGNMODULE_EXPORT WynModule {
 public:
     WynModule();
@@ -44,7 +45,9 @@ public:
     WynWString getVersion() const;
     // Why the last operation failed, in the user's language; empty after a success. When the operation
     // returned a verdict, this is the verdict in words, such as "Valid." WynModuleImpl::getErrorReason()
-    // tells more, such as which file can't be read.
+    // tells more, such as which file can't be read. Ask in the thread that called the operation: each thread
+    // reads the message of its own last operation. A thread that has called none since it loaded the settings
+    // reads that of the operation that ended last.
     WynWString getErrorMessage() const;
 
     // --- settings. When the file is missing or damaged, there is one default setting of each kind. After a

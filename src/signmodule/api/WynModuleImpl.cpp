@@ -23,7 +23,10 @@ std::u16string versionText() {
 
 }  // namespace
 
-WynModuleImpl::WynModuleImpl() : settings_(std::make_unique<ModuleSettings>()), version_(versionText()) {}
+WynModuleImpl::WynModuleImpl()
+    : settings_(std::make_unique<ModuleSettings>()),
+      version_(versionText()),
+      threads_(std::make_unique<ThreadOutcomes>()) {}
 
 WynModuleImpl::WynModuleImpl(const WynModuleImpl& other) : WynModuleImpl() {
     *this = other;
@@ -39,19 +42,21 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
             copy->dirServers = std::move(settings_->dirServers);
         }
         settings_ = std::move(copy);
-        crlCacheFolder_ = other.crlCacheFolder_;
+        crlCacheFolder_ = other.crlCacheFolder();
         loadedPath_ = other.loadedPath_;
         if (settingPath_ == other.settingPath_) {
             knownFile_ = other.knownFile_;
         }
-        errorMessage_ = other.errorMessage_;
-        errorReason_ = other.errorReason_;
-        warning_ = other.warning_;
         settingsWarning_ = other.settingsWarning_;
-        if (!other.expectedSigner_.x509Data.empty()) {
-            expectedSigner_ = other.expectedSigner_;
+        const Outcome copied = other.outcome();
+        if (!copied.expectedSigner.x509Data.empty()) {
+            expectSigner(copied.expectedSigner);
         }
-        whenOutputFails_ = other.whenOutputFails_;
+        errorReason() = copied.errorReason;
+        warning() = copied.warning;
+        ownOutcome().whenOutputFails = copied.whenOutputFails;
+        keepOutcome(copied.errorMessage);
+        shareOutcome();
     }
     return *this;
 }
@@ -70,25 +75,114 @@ char* WynModuleImpl::getModuleName(char* buffer, unsigned int size) const {
     return buffer;
 }
 
+std::u16string WynModuleImpl::getErrorMessage() const {
+    return outcome().errorMessage;
+}
+
+std::string WynModuleImpl::getErrorReason() const {
+    return outcome().errorReason;
+}
+
+std::string WynModuleImpl::getWarning() const {
+    return outcome().warning;
+}
+
+void WynModuleImpl::expectSigner(const WynCertDefine& signer) {
+    ownOutcome().expectedSigner = signer;
+    const std::lock_guard lock(threads_->mutex);
+    expectedSigner_ = signer;
+}
+
+void WynModuleImpl::removeUserPassword() {
+    ownOutcome().removesUserPassword = true;
+}
+
 WynErrCode WynModuleImpl::setErrorMessage(WynErrCode code) {
-    errorMessage_ = messageOf(code);
-    if (errorReason_.empty()) {
-        errorReason_ = usualReason(code);
+    if (errorReason().empty()) {
+        errorReason() = usualReason(code);
     }
+    keepOutcome(messageOf(code));
     return code;
 }
 
 WynVerifyResult WynModuleImpl::setErrorMessage(WynVerifyResult result) {
-    errorMessage_ = messageOf(result);
+    keepOutcome(messageOf(result));
     return result;
 }
 
 WynCertResult WynModuleImpl::setErrorMessage(WynCertResult result) {
-    errorMessage_ = messageOf(result);
     if (lacksIssuer(result)) {
-        errorReason_ = quillmark::keyStoreObstacle();
+        errorReason() = quillmark::keyStoreObstacle();
+    }
+    keepOutcome(messageOf(result));
+    return result;
+}
+
+WynErrCode WynModuleImpl::outputFailed() {
+    errorReason() = "The output can't be written.";
+    return setErrorMessage(outcome().whenOutputFails);
+}
+
+WynModuleImpl::Outcome& WynModuleImpl::ownOutcome() {
+    const auto& thread = ThreadOutcomes::keyOfThisThread();
+    const std::lock_guard lock(threads_->mutex);
+    auto found = threads_->outcomes.find(thread);
+    if (found == threads_->outcomes.end()) {
+        std::erase_if(threads_->outcomes, [](const auto& outcome) { return outcome.first.expired(); });
+        found = threads_->outcomes.try_emplace(thread).first;
+    }
+    return found->second;
+}
+
+std::string& WynModuleImpl::errorReason() {
+    return ownOutcome().errorReason;
+}
+
+std::string& WynModuleImpl::warning() {
+    return ownOutcome().warning;
+}
+
+WynModuleImpl::Outcome WynModuleImpl::outcome() const {
+    const auto& thread = ThreadOutcomes::keyOfThisThread();
+    const std::lock_guard lock(threads_->mutex);
+    const auto own = threads_->outcomes.find(thread);
+    Outcome result = own == threads_->outcomes.end() ? Outcome() : own->second;
+    if (!result.isOwn) {
+        result.errorMessage = errorMessage_;
+        result.errorReason = errorReason_;
+        result.warning = warning_;
+    }
+    if (result.whenOutputFails == WYN_SUCCESS) {
+        result.whenOutputFails = whenOutputFails_;
+    }
+    if (result.expectedSigner.x509Data.empty()) {
+        result.expectedSigner = expectedSigner_;
     }
     return result;
+}
+
+void WynModuleImpl::keepOutcome(std::u16string message) {
+    Outcome& own = ownOutcome();
+    own.errorMessage = std::move(message);
+    own.isOwn = true;
+    const std::lock_guard lock(threads_->mutex);
+    errorMessage_ = own.errorMessage;
+    errorReason_ = own.errorReason;
+    warning_ = own.warning;
+    whenOutputFails_ = own.whenOutputFails == WYN_SUCCESS ? whenOutputFails_ : own.whenOutputFails;
+}
+
+void WynModuleImpl::shareOutcome() {
+    const auto& thread = ThreadOutcomes::keyOfThisThread();
+    const std::lock_guard lock(threads_->mutex);
+    if (const auto own = threads_->outcomes.find(thread); own != threads_->outcomes.end()) {
+        own->second.isOwn = false;
+    }
+}
+
+std::string WynModuleImpl::crlCacheFolder() const {
+    const std::lock_guard lock(threads_->mutex);
+    return crlCacheFolder_;
 }
 
 }  // namespace PdfDigSigSub

@@ -21,12 +21,14 @@ struct ModuleSettings;
 // The module's revision, times 100.
 inline constexpr int WYN_REVISION = 100;
 
-// The implementation of WynModule: the settings, the last message, and a function for each operation.
+// The implementation of WynModule: the settings, the last messages, and a function for each operation.
 // Programs that edit the settings use this class directly. They must be built with the same compiler as this
 // library. WynModule.h tells what the operations on documents do.
 //
 // No operation throws. Each operation returns its result and keeps the result's text for getErrorMessage().
-// After a success this text is empty, but verdicts always have a text, such as "Valid."
+// After a success this text is empty, but verdicts always have a text, such as "Valid." Threads may share an
+// object as long as they only call what WynModule declares as const, the functions for the last message and
+// expectSigner().
 class SIGNMODULE_EXPORT WynModuleImpl {
 public:
     WynModuleImpl();
@@ -46,22 +48,25 @@ public:
     // Returns null and leaves the buffer as it was when the name doesn't fit with its terminating zero.
     char* getModuleName(char* buffer, unsigned int size) const;
 
-    // --- the last message
+    // --- the last message. Each thread reads that of its own last operation on this object. A thread that
+    // has called none since it loaded settings reads that of the operation that ended last.
 
-    std::u16string getErrorMessage() const { return errorMessage_; }
+    std::u16string getErrorMessage() const;
     // Why exactly the last operation failed, as an English sentence; often empty.
-    std::string getErrorReason() const { return errorReason_; }
+    std::string getErrorReason() const;
     // What the user should know about the document that the last operation wrote, such as characters that a
     // page can't show. These are English sentences. Usually there are none.
-    std::string getWarning() const { return warning_; }
+    std::string getWarning() const;
     // What was ignored in the settings file, as an English sentence; usually empty.
     std::string getSettingsWarning() const { return settingsWarning_; }
     // After this call makeEmbed() accepts only signatures that were made with the certificate in
-    // `signer.x509Data`. When x509Data is empty, makeEmbed() accepts every signer.
-    void expectSigner(const WynCertDefine& signer) { expectedSigner_ = signer; }
-    // After this call addDigSig() takes the user's password away from a document when the output setting has
-    // none. Without this call it refuses such a document, because everybody could open the output.
-    void removeUserPassword() { removesUserPassword_ = true; }
+    // `signer.x509Data`. When x509Data is empty, makeEmbed() accepts every signer. Each thread expects its
+    // own signer. One that has named none expects that of the last call in any thread.
+    void expectSigner(const WynCertDefine& signer);
+    // After this call, addDigSig() in the same thread takes the user's password away from a document when the
+    // output setting has none. Without this call it refuses such a document, because everybody could open the
+    // output.
+    void removeUserPassword();
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Each of these functions keeps the text for the result, and returns the result.
     WynErrCode setErrorMessage(WynErrCode code);
@@ -69,10 +74,7 @@ public:
     WynCertResult setErrorMessage(WynCertResult result);
     // Call this function when the output of the last operation proves to be incomplete. The operation then
     // counts as failed. Returns the code of this failure.
-    WynErrCode outputFailed() {
-        errorReason_ = "The output can't be written.";
-        return setErrorMessage(whenOutputFails_);
-    }
+    WynErrCode outputFailed();
 
     // --- settings: the file. Paths are UTF-8; a null path means the user's own file.
 
@@ -196,6 +198,17 @@ private:
 
     CertificateChecks checksFor(unsigned int flags, unsigned int storedFlags);
 
+    // What operations leave for their callers. ownOutcome() is that of the calling thread, for its operations
+    // to write, and outcome() is what this thread reads.
+    struct Outcome;
+    Outcome& ownOutcome();
+    std::string& errorReason();
+    std::string& warning();
+    Outcome outcome() const;
+    void keepOutcome(std::u16string message);
+    void shareOutcome();  // after this, the thread reads what the last operation of any thread leaves
+    std::string crlCacheFolder() const;
+
     std::unique_ptr<ModuleSettings> settings_;  // never null
     std::string dirServerList_;                 // the directory servers, joined with ","
     std::string crlCacheFolder_;                // empty when it isn't known yet
@@ -206,13 +219,15 @@ private:
     // first time.
     std::optional<std::string> knownFile_;
     std::u16string version_;  // WYN_REVISION as a text
+    // These texts are those of the operation that ended last, in whichever thread.
     std::u16string errorMessage_;
     std::string errorReason_;
     std::string warning_;
     std::string settingsWarning_;
-    WynCertDefine expectedSigner_;
-    bool removesUserPassword_ = false;
+    WynCertDefine expectedSigner_;              // that of the last call, in whichever thread
     WynErrCode whenOutputFails_ = WYN_SUCCESS;  // the result that outputFailed() gives
+    struct ThreadOutcomes;
+    std::unique_ptr<ThreadOutcomes> threads_;  // never null
 };
 
 }  // namespace PdfDigSigSub

@@ -34,6 +34,7 @@ CertificateChecks WynModuleImpl::checksFor(unsigned int flags, unsigned int stor
     if (used != 0 && (used & known) == 0) {
         used = ModuleSettings().vrfyFlag;  // all flags are unknown, but the caller wants some check
     }
+    const std::lock_guard lock(threads_->mutex);
     if ((used & WYN_VERIFY_CACHE) && crlCacheFolder_.empty()) {  // no settings were loaded
         crlCacheFolder_ = findSettingsPaths().cacheFolder;
     }
@@ -56,8 +57,8 @@ WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
                               .certInfo = certInfo,
                               .checks = checksFor(flags, settings_->signFlag),
                               .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
-                              .removesUserPassword = removesUserPassword_},
-                             errorReason_, warning_);
+                              .removesUserPassword = ownOutcome().removesUserPassword},
+                             errorReason(), warning());
     });
 }
 
@@ -72,7 +73,7 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
         const std::string wanted = signingTime ? narrowOf(*signingTime) : "";
         const auto time = signingTimeIn(wanted);
         if (!time && !wanted.empty()) {
-            errorReason_ = "The signing time doesn't exist, or isn't written as YYYYMMDDHHMMSSZ: " + wanted;
+            errorReason() = "The signing time doesn't exist, or isn't written as YYYYMMDDHHMMSSZ: " + wanted;
             return WYN_ERROR_ARGUMENTS_MISMATCH;
         }
         return signing::sign({.input = input,
@@ -85,75 +86,76 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
                               .signingTime = time,
                               .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
                               .useExistingField = !createField},
-                             errorReason_, warning_);
+                             errorReason(), warning());
     });
 }
 
 WynErrCode WynModuleImpl::getTarget(std::istream& input, std::ostream& output, WynHashType hash, int version,
                                     const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_TARGET, input, output, [&] {
-        return signing::getTarget({input, password, key, &errorReason_}, output, hash, version);
+        return signing::getTarget({input, password, key, &errorReason()}, output, hash, version);
     });
 }
 
 WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
                                     const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_EMBED, input, output, [&] {
-        errorReason_ = PDF_Base::obstacleBetween(signature, output);
-        return errorReason_.empty() ? signing::makeEmbed({input, password, key, &errorReason_}, output,
-                                                         signature, expectedSigner_, errorReason_, warning_)
-                                    : WYN_ERROR_EMBED;
+        errorReason() = PDF_Base::obstacleBetween(signature, output);
+        return errorReason().empty()
+                   ? signing::makeEmbed({input, password, key, &errorReason()}, output, signature,
+                                        outcome().expectedSigner, errorReason(), warning())
+                   : WYN_ERROR_EMBED;
     });
 }
 
 WynErrCode WynModuleImpl::addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
                                        const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_ADD_TIME_STAMP, input, output, [&] {
-        return signing::addTimeStamp({input, password, key, &errorReason_}, output, signInfo, errorReason_,
-                                     warning_);
+        return signing::addTimeStamp({input, password, key, &errorReason()}, output, signInfo, errorReason(),
+                                     warning());
     });
 }
 
 WynErrCode WynModuleImpl::getSignData(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getSignData({input, password, key, &errorReason_}, output, version);
+        return inspection::getSignData({input, password, key, &errorReason()}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getSignCert(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getSignCert({input, password, key, &errorReason_}, output, version);
+        return inspection::getSignCert({input, password, key, &errorReason()}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getTimeStampToken(std::istream& input, std::ostream& output, int version,
                                             const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getTimeStampToken({input, password, key, &errorReason_}, output, version);
+        return inspection::getTimeStampToken({input, password, key, &errorReason()}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getTimeStampCert(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getTimeStampCert({input, password, key, &errorReason_}, output, version);
+        return inspection::getTimeStampCert({input, password, key, &errorReason()}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::clearDigSig(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::clearDigSig({input, password, key, &errorReason_}, output, version);
+        return inspection::clearDigSig({input, password, key, &errorReason()}, output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getDocVersionPdf(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getDocVersionPdf({input, password, key, &errorReason_}, output, version,
-                                            errorReason_);
+        return inspection::getDocVersionPdf({input, password, key, &errorReason()}, output, version,
+                                            errorReason());
     });
 }
 
@@ -161,7 +163,7 @@ WynErrCode WynModuleImpl::getFieldNames(std::istream& input, WynNamesSet& names,
                                         const WynCertInfo* key) {
     return run([&] {
         std::vector<std::u16string> found;
-        const WynErrCode result = inspection::getFieldNames({input, password, key, &errorReason_}, found);
+        const WynErrCode result = inspection::getFieldNames({input, password, key, &errorReason()}, found);
         names.allocate(static_cast<int>(found.size()));
         for (std::size_t index = 0; index < found.size(); ++index) {
             names.names[index] = found[index].c_str();
@@ -173,54 +175,56 @@ WynErrCode WynModuleImpl::getFieldNames(std::istream& input, WynNamesSet& names,
 WynErrCode WynModuleImpl::getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                            const char* password, const WynCertInfo* key) {
     return run([&] {
-        return inspection::getDigSigProfile({input, password, key, &errorReason_}, fieldNumber, profile);
+        return inspection::getDigSigProfile({input, password, key, &errorReason()}, fieldNumber, profile);
     });
 }
 
 WynErrCode WynModuleImpl::getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) {
-    return run([&] { return inspection::getDocVersion({input, password, key, &errorReason_}); });
+    return run([&] { return inspection::getDocVersion({input, password, key, &errorReason()}); });
 }
 
 WynErrCode WynModuleImpl::getDocVersion(std::istream& input, int fieldNumber, const char* password,
                                         const WynCertInfo* key) {
-    return run([&] { return inspection::getDocVersion({input, password, key, &errorReason_}, fieldNumber); });
+    return run([&] {
+        return inspection::getDocVersion({input, password, key, &errorReason()}, fieldNumber);
+    });
 }
 
 WynErrCode WynModuleImpl::getFieldNum(std::istream& input, int version, const char* password,
                                       const WynCertInfo* key) {
-    return run([&] { return inspection::getFieldNum({input, password, key, &errorReason_}, version); });
+    return run([&] { return inspection::getFieldNum({input, password, key, &errorReason()}, version); });
 }
 
 WynErrCode WynModuleImpl::getMdpPermission(std::istream& input, int version, const char* password,
                                            const WynCertInfo* key) {
-    return run([&] { return inspection::getMdpPermission({input, password, key, &errorReason_}, version); });
+    return run([&] { return inspection::getMdpPermission({input, password, key, &errorReason()}, version); });
 }
 
 WynErrCode WynModuleImpl::signatureCertNames(std::istream& input, int version, WynCertNames& names,
                                              const char* password, const WynCertInfo* key) {
     return run([&] {
-        return inspection::signatureCertNames({input, password, key, &errorReason_}, version, names);
+        return inspection::signatureCertNames({input, password, key, &errorReason()}, version, names);
     });
 }
 
 WynErrCode WynModuleImpl::signatureCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                                 const char* password, const WynCertInfo* key) {
     return run([&] {
-        return inspection::signatureCertAltNames({input, password, key, &errorReason_}, version, names);
+        return inspection::signatureCertAltNames({input, password, key, &errorReason()}, version, names);
     });
 }
 
 WynErrCode WynModuleImpl::timestampCertNames(std::istream& input, int version, WynCertNames& names,
                                              const char* password, const WynCertInfo* key) {
     return run([&] {
-        return inspection::timestampCertNames({input, password, key, &errorReason_}, version, names);
+        return inspection::timestampCertNames({input, password, key, &errorReason()}, version, names);
     });
 }
 
 WynErrCode WynModuleImpl::timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                                 const char* password, const WynCertInfo* key) {
     return run([&] {
-        return inspection::timestampCertAltNames({input, password, key, &errorReason_}, version, names);
+        return inspection::timestampCertAltNames({input, password, key, &errorReason()}, version, names);
     });
 }
 
@@ -232,14 +236,14 @@ WynErrCode WynModuleImpl::getCertImageNames(std::istream& certificate, WynCertNa
 WynVerifyResult WynModuleImpl::signatureVerify(std::istream& input, int version, const char* password,
                                                const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {
-        return verification::signatureVerify({input, password, key, &errorReason_}, version);
+        return verification::signatureVerify({input, password, key, &errorReason()}, version);
     });
 }
 
 WynVerifyResult WynModuleImpl::timestampVerify(std::istream& input, int version, const char* password,
                                                const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {
-        return verification::timestampVerify({input, password, key, &errorReason_}, version);
+        return verification::timestampVerify({input, password, key, &errorReason()}, version);
     });
 }
 
@@ -247,10 +251,10 @@ DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, c
                                       const WynCertInfo* key) {
     DocumentReport report;
     report.code = run([&] {
-        report = PdfDigSigSub::examine({input, password, key, &errorReason_},
+        report = PdfDigSigSub::examine({input, password, key, &errorReason()},
                                        checksFor(flags, settings_->vrfyFlag));
         if (std::ranges::any_of(report.fields, lacksIssuer, &SignatureFieldReport::certificate)) {
-            errorReason_ = quillmark::keyStoreObstacle();
+            errorReason() = quillmark::keyStoreObstacle();
         }
         return report.code;
     });
@@ -261,7 +265,7 @@ DocumentReport WynModuleImpl::listSignatures(std::istream& input, const char* pa
                                              const WynCertInfo* key) {
     DocumentReport report;
     report.code = run([&] {
-        report = PdfDigSigSub::listSignatures({input, password, key, &errorReason_});
+        report = PdfDigSigSub::listSignatures({input, password, key, &errorReason()});
         return report.code;
     });
     return report;
@@ -270,10 +274,10 @@ DocumentReport WynModuleImpl::listSignatures(std::istream& input, const char* pa
 WynVerifyResult WynModuleImpl::allVerify(std::istream& input, unsigned int flags, const char* password,
                                          const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {
-        const WynVerifyResult result = verification::allVerify({input, password, key, &errorReason_},
+        const WynVerifyResult result = verification::allVerify({input, password, key, &errorReason()},
                                                                checksFor(flags, settings_->vrfyFlag));
         if (result == WYN_VERIFY_INVALID) {
-            errorReason_ = quillmark::keyStoreObstacle();
+            errorReason() = quillmark::keyStoreObstacle();
         }
         return result;
     });
@@ -282,7 +286,7 @@ WynVerifyResult WynModuleImpl::allVerify(std::istream& input, unsigned int flags
 WynCertResult WynModuleImpl::signatureCertVerify(std::istream& input, int version, unsigned int flags,
                                                  const char* password, const WynCertInfo* key) {
     return run(WYN_CERT_ERROR, [&] {
-        return verification::signatureCertVerify({input, password, key, &errorReason_}, version,
+        return verification::signatureCertVerify({input, password, key, &errorReason()}, version,
                                                  checksFor(flags, settings_->vrfyFlag));
     });
 }
@@ -290,7 +294,7 @@ WynCertResult WynModuleImpl::signatureCertVerify(std::istream& input, int versio
 WynCertResult WynModuleImpl::timestampCertVerify(std::istream& input, int version, unsigned int flags,
                                                  const char* password, const WynCertInfo* key) {
     return run(WYN_CERT_ERROR, [&] {
-        return verification::timestampCertVerify({input, password, key, &errorReason_}, version,
+        return verification::timestampCertVerify({input, password, key, &errorReason()}, version,
                                                  checksFor(flags, settings_->vrfyFlag));
     });
 }

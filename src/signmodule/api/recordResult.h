@@ -6,14 +6,40 @@
 
 #include <algorithm>
 #include <istream>
+#include <map>
+#include <memory>
+#include <mutex>
 #include <ostream>
 
 #include "pdfbase/io/heldOutput.h"
 #include "platform/silentStream.h"
+#include "platform/threadObject.h"
 #include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/settings/moduleSettings.h"
 
 namespace PdfDigSigSub {
+
+struct WynModuleImpl::Outcome {
+    std::u16string errorMessage;
+    std::string errorReason;
+    std::string warning;
+    bool isOwn = false;  // whether the three texts count; otherwise the thread reads those of the module
+    WynErrCode whenOutputFails = WYN_SUCCESS;  // WYN_SUCCESS until the thread has written a document
+    WynCertDefine expectedSigner;              // without x509Data when the thread expects none
+    bool removesUserPassword = false;
+};
+
+// The outcomes of all threads. The mutex also guards what operations change in the module itself.
+struct WynModuleImpl::ThreadOutcomes {
+    // Each thread owns an object of this type for as long as it lives. So threads that have ended are known.
+    struct Mark {};
+    std::mutex mutex;
+    std::map<std::weak_ptr<Mark>, Outcome, std::owner_less<>> outcomes;
+
+    static const std::shared_ptr<Mark>& keyOfThisThread() {
+        return quillmark::threadObject([] { return std::make_shared<Mark>(); });
+    }
+};
 
 // Whether the result may mean that no trusted root was found. The reason for that may be a certificate store
 // that can't be read.
@@ -25,9 +51,9 @@ template <typename Result, typename Work>
 Result WynModuleImpl::run(Result whenOutOfMemory, Work&& work) {
     // The work turns its failures into results. The only exception that can still arrive here is a lack of
     // memory.
-    errorReason_.clear();
-    warning_.clear();
     try {
+        errorReason().clear();
+        warning().clear();
         return setErrorMessage(work());
     } catch (...) {
         return setErrorMessage(whenOutOfMemory);
@@ -48,14 +74,14 @@ WynErrCode WynModuleImpl::run(Work&& work) {
 template <typename Work>
 WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& input, std::ostream& output,
                                 Work&& work) {
-    whenOutputFails_ = whenOutputFails;
     return run([&] {
+        ownOutcome().whenOutputFails = whenOutputFails;
         if (settings_->obstacle) {
-            errorReason_ = *settings_->obstacle;
+            errorReason() = *settings_->obstacle;
             return WYN_ERROR_LOAD_SETTINGS;
         }
-        errorReason_ = PDF_Base::obstacleBetween(input, output);
-        if (!errorReason_.empty()) {
+        errorReason() = PDF_Base::obstacleBetween(input, output);
+        if (!errorReason().empty()) {
             return whenOutputFails;
         }
         const quillmark::SilentStream silent(output);

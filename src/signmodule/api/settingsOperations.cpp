@@ -139,7 +139,7 @@ bool replaceUnread(const std::string& path, const ModuleSettings& settings) {
 }  // namespace
 
 WynErrCode WynModuleImpl::loadSetting(const char* path) {
-    return run([&] {
+    const WynErrCode result = run([&] {
         // Nothing of an earlier file may count, whatever happens to this one: its flags may check nothing.
         *settings_ = ModuleSettings();
         settings_->obstacle.emplace();
@@ -151,15 +151,15 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         const SettingsPaths paths = findSettingsPaths();
         const std::string file = path ? path : paths.file;
         std::string content = contentOf(file);
-        const SettingsFile found = readSettings(file, *settings_, errorReason_, settingsWarning_);
+        const SettingsFile found = readSettings(file, *settings_, errorReason(), settingsWarning_);
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
         if (!isLoaded) {
-            errorReason_ = (found == SettingsFile::missing ? "The file does not exist" : errorReason_) +
-                           (file.empty() ? "" : ": " + file);
+            errorReason() = (found == SettingsFile::missing ? "The file does not exist" : errorReason()) +
+                            (file.empty() ? "" : ": " + file);
         }
         if (found == SettingsFile::unusable) {
-            settings_->obstacle = errorReason_;
+            settings_->obstacle = errorReason();
         } else {
             settings_->obstacle.reset();
         }
@@ -176,6 +176,8 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         dirServerList_ = joined(settings_->dirServers);
         return isLoaded ? WYN_SUCCESS : WYN_ERROR_LOAD_SETTINGS;
     });
+    shareOutcome();
+    return result;
 }
 
 WynErrCode WynModuleImpl::save() {
@@ -184,18 +186,18 @@ WynErrCode WynModuleImpl::save() {
         quillmark::createFolders(paths.cacheFolder, 0700);
         const std::string path = settingPath_.empty() ? paths.file : settingPath_;
         const auto fail = [&] {
-            errorReason_ = usualReason(WYN_ERROR_SAVE_SETTINGS) + (path.empty() ? "" : " " + path);
+            errorReason() = usualReason(WYN_ERROR_SAVE_SETTINGS) + (path.empty() ? "" : " " + path);
             return WYN_ERROR_SAVE_SETTINGS;
         };
         const auto lock = lockFolderOf(path);
         if (!lock) {
-            errorReason_ = "Another program is saving these settings. Nothing was saved: please try again.";
+            errorReason() = "Another program is saving these settings. Nothing was saved: please try again.";
             return WYN_ERROR_SAVE_SETTINGS;
         }
         const std::string present = contentOf(path);
         if (!present.empty() && knownFile_ && present != *knownFile_) {
             knownFile_ = present;
-            errorReason_ =
+            errorReason() =
                 "Another program has changed the file since it was read. To save again replaces it.";
             return WYN_ERROR_SAVE_SETTINGS;
         }

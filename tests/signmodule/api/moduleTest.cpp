@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <sstream>
+#include <thread>
+#include <vector>
 
 #include "signmodule/api/WynModule.h"
 #include "signmodule/api/WynModuleImpl.h"
@@ -51,4 +54,46 @@ TEST(Module, TellsResultsInTheUsersLanguage) {
         EXPECT_EQ(messageOf(WYN_CERT_UNTRUSTED), expected.certificate);
         EXPECT_EQ(messageOf(WYN_SUCCESS), u"");
     }
+}
+
+TEST(Module, TellsEachThreadOfItsOwnLastOperation) {
+    const EnvironmentVariable all("LC_ALL", "C");
+    WynModule module;
+    const WynModule& shared = module;
+    // An operation that succeeds only when it asks for a setting that exists.
+    const auto ask = [&shared](bool isKnown) {
+        WynSignInfo info;
+        return shared.getSignInfo(isKnown ? shared.getSignSelectName() : u"unknown", info) == WYN_SUCCESS;
+    };
+    const auto inThread = [](const auto& work) { std::thread(work).join(); };
+    const WynWString unknown = u"Cannot find the setting info.";
+
+    ASSERT_EQ(module.loadSetting(u"/nowhere"), WYN_ERROR_LOAD_SETTINGS);
+    // This thread has called nothing since it loaded the settings, so it reads what the other one leaves.
+    inThread([&] { EXPECT_FALSE(ask(false)); });
+    EXPECT_TRUE(shared.getErrorMessage() == unknown);
+    EXPECT_TRUE(ask(true));
+    inThread([&] {
+        EXPECT_FALSE(ask(false));
+        EXPECT_TRUE(shared.getErrorMessage() == unknown);
+    });
+    EXPECT_TRUE(shared.getErrorMessage().empty());
+    inThread([&] { EXPECT_TRUE(shared.getErrorMessage() == unknown); });
+    WynModule copy(shared);
+    EXPECT_TRUE(copy.getErrorMessage().empty());
+
+    std::atomic<int> wrongMessages = 0;
+    std::vector<std::thread> threads;
+    for (int number = 0; number < 8; ++number) {
+        threads.emplace_back([&, number] {
+            for (int round = 0; round < 2000; ++round) {
+                const bool isKnown = (number + round) % 3 != 0;
+                wrongMessages += ask(isKnown) != isKnown || shared.getErrorMessage().empty() != isKnown;
+            }
+        });
+    }
+    for (std::thread& thread : threads) {
+        thread.join();
+    }
+    EXPECT_EQ(wrongMessages, 0);
 }

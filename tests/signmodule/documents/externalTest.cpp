@@ -4,6 +4,7 @@
 #include <array>
 #include <fstream>
 #include <functional>
+#include <thread>
 
 #include "operations/signing/signedFile.h"
 #include "pdfbase/signature/byteRange.h"
@@ -183,6 +184,11 @@ TEST_F(SignElsewhere, RefusesWhatDoesNotFit) {
         WynCertDefine signer;
         signer.setX509Data(certificate.data(), certificate.size());
         WynModuleImpl::getWynModuleImplPtr(module)->expectSigner(signer);
+        std::thread([&] {
+            WynCertDefine nobody;  // what another thread expects doesn't count here
+            nobody.setX509Data("x", 1);
+            WynModuleImpl::getWynModuleImplPtr(module)->expectSigner(nobody);
+        }).join();
         WynModule copy(module);
         copy = WynModule();  // a module that expects no signer doesn't change whom `copy` expects
         std::istringstream input(dummy), data(signature);
