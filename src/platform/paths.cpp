@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <memory>
 
@@ -13,10 +14,16 @@ namespace quillmark {
 
 namespace {
 
+constexpr const char* configVariable = "XDG_CONFIG_HOME";
+
+bool namesFolder(const char* variable) {
+    const char* const folder = std::getenv(variable);
+    return folder && *folder == '/';
+}
+
 std::string userFolder(const char* variable, const char* belowHome) {
-    const char* folder = std::getenv(variable);
-    if (folder && *folder == '/') {
-        return folder;
+    if (namesFolder(variable)) {
+        return std::getenv(variable);
     }
     const char* home = std::getenv("HOME");
     return home && *home ? std::string(home) + belowHome : std::string();
@@ -39,11 +46,19 @@ std::optional<std::u16string> pathToUtf16(std::string_view path) {
 }
 
 std::string userConfigFolder() {
-    return userFolder("XDG_CONFIG_HOME", "/.config");
+    return userFolder(configVariable, "/.config");
 }
 
 std::string userDataFolder() {
     return userFolder("XDG_DATA_HOME", "/.local/share");
+}
+
+std::string closedHomeFolder() {
+    const char* const home = std::getenv("HOME");
+    struct stat status {};
+    const bool isClosed = home && !namesFolder(configVariable) &&
+                          stat((std::string(home) + "/.").c_str(), &status) != 0 && errno == EACCES;
+    return isClosed ? home : std::string();
 }
 
 const std::string& temporaryFolder() {

@@ -21,6 +21,10 @@ QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> pathToUtf16(std::string_
 QUILLMARK_PLATFORM_EXPORT std::string userConfigFolder();
 QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
 
+// The home folder, when userConfigFolder() lies in it and this user may not enter it; otherwise empty. So it
+// is when a service keeps the HOME of the user who started it.
+QUILLMARK_PLATFORM_EXPORT std::string closedHomeFolder();
+
 // The folder for temporary files, with "/" at its end: TMPDIR when that is an absolute path in UTF-8, else
 // /tmp. The variable is read only once.
 QUILLMARK_PLATFORM_EXPORT const std::string& temporaryFolder();

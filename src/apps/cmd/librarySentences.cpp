@@ -52,6 +52,8 @@ constexpr Text sentences[] = {
      "設定ファイルは読み込み後に別のプログラムによって変更されました。もう一度保存すると上書きします。"},
     {"The service's own library, ", "このサービスの専用ライブラリ "},
     {", is not installed.", " がインストールされていません。"},
+    {"Settings don't count, since this user can't enter his home folder: ",
+     "次のホームフォルダに入れないため、設定は使われません: "},
     {"Certificates don't count, since this can't be read: ",
      "次の場所が読めないため、証明書は使われません: "},
 };

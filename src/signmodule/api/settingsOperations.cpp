@@ -149,9 +149,15 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         knownFile_.reset();
         settingsWarning_.clear();
         const SettingsPaths paths = findSettingsPaths();
-        const std::string file = path ? path : paths.file;
+        // Nobody has kept settings for this user in a home that he can't enter.
+        const std::string closedHome = path ? std::string() : quillmark::closedHomeFolder();
+        const std::string file = path ? path : closedHome.empty() ? paths.file : std::string();
         std::string content = contentOf(file);
         const SettingsFile found = readSettings(file, *settings_, errorReason(), settingsWarning_);
+        if (!closedHome.empty()) {
+            settingsWarning_ =
+                "Settings don't count, since this user can't enter his home folder: " + closedHome;
+        }
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
         if (!isLoaded) {

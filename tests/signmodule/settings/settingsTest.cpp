@@ -641,6 +641,26 @@ TEST_F(Settings, AreChosenAndChangedByName) {
     EXPECT_TRUE(std::filesystem::exists(file));
 }
 
+TEST_F(Settings, AreMissingInAHomeThatTheUserCannotEnter) {
+    const std::string closed = folder.file("closed");
+    std::filesystem::create_directory(closed);
+    chmod(closed.c_str(), 0);
+    const EnvironmentVariable homeFolder("HOME", closed);
+    const uid_t user = geteuid();
+    ASSERT_TRUE(user != 0 || seteuid(65534) == 0);  // root may enter every folder
+    {
+        const EnvironmentVariable none("XDG_CONFIG_HOME", std::nullopt);
+        EXPECT_EQ(module.load(), WYN_SUCCESS);
+        EXPECT_NE(module.getSettingsWarning().find(closed), std::string::npos);
+        EXPECT_EQ(module.save(), WYN_ERROR_SAVE_SETTINGS);
+        EXPECT_EQ(module.loadSetting((closed + "/named.xml").c_str()), WYN_ERROR_LOAD_SETTINGS);
+    }
+    const EnvironmentVariable named("XDG_CONFIG_HOME", closed + "/.config");
+    EXPECT_EQ(module.load(), WYN_ERROR_LOAD_SETTINGS);
+    EXPECT_EQ(module.getSettingsWarning(), "");
+    ASSERT_TRUE(user != 0 || seteuid(user) == 0);
+}
+
 TEST_F(Settings, ClearOnlyRevocationListsFromTheCache) {
     module.clrCrlCache();
     {
