@@ -3,12 +3,13 @@
 #include <QCheckBox>
 #include <QFileInfo>
 #include <QGroupBox>
-#include <QLineEdit>
 #include <QListWidget>
 #include <QRadioButton>
 
 #include "apps/setting/CPermissionDialog.h"
+#include "apps/setting/PasswordField.h"
 #include "apps/setting/chooseFiles.h"
+#include "operations/certificates/shownNames.h"
 #include "platform/paths.h"
 
 namespace quillmark::setting {
@@ -62,16 +63,19 @@ std::optional<WynWString> changedPassword(const QCheckBox& box, const QLineEdit&
 }  // namespace
 
 COutputInfoPage::COutputInfoPage(WynModuleImpl& module, int position)
-    : NamedPage(module, position, u"Security Settings &Name:", u"セキュリティ設定の名前(&N):") {
+    : NamedPage(module, position, u"Security Settings &Name:", u"セキュリティ設定の名前(&N):"),
+      module_(module) {
     page().addWidget(makeSecurityGroup(), 1);
     auto* options = new QGroupBox(text(u"Output Options", u"出力オプション"));
     linearize_ = makeBox({"forWeb", 1, u"Fast &Web View (Linearize)", u"Web表示用最適化(&W)"});
     (new QVBoxLayout(options))->addWidget(linearize_);
     page().addWidget(options);
-    orderByTab(*this, {"names", "addName", "deleteName", "notProtected", "byPasswords", "hasUserPassword",
-                       "userPassword", "hasOwnerPassword", "ownerPassword", "permissions", "byCertificates",
-                       "recipients", "recipientPermissions", "showRecipient", "addOthers", "addOwn",
-                       "addFiles", "deleteRecipients", "forWeb"});
+    orderByTab(
+        *this,
+        {"names",           "addName",        "deleteName",       "notProtected",         "byPasswords",
+         "hasUserPassword", "userPassword",   "hasOwnerPassword", "ownerPassword",        "permissions",
+         "showPasswords",   "byCertificates", "recipients",       "recipientPermissions", "showRecipient",
+         "addOthers",       "addOwn",         "addFiles",         "deleteRecipients",     "forWeb"});
     connectButtons();
 }
 
@@ -87,8 +91,10 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
         makeBox({"hasUserPassword", 0, u"Password to &open the document:", u"文書を開くパスワード(&O):"});
     hasOwnerPassword_ = makeBox({"hasOwnerPassword", 0, u"Password to c&hange permission settings:",
                                  u"権限を変更するパスワード(&H):"});
-    userPassword_ = named("userPassword", new QLineEdit);
-    ownerPassword_ = named("ownerPassword", new QLineEdit);
+    userPassword_ = named("userPassword", new PasswordField);
+    ownerPassword_ = named("ownerPassword", new PasswordField);
+    showPasswords_ =
+        makeBox({"showPasswords", 0, u"Make new passwords &visible", u"新しいパスワードを表示(&V)"});
     list_ = named("recipients", new QListWidget);
     list_->setAccessibleName(text(u"Recipients", u"宛先"));
     list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -106,10 +112,9 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
     layout->addWidget(none_);
     layout->addWidget(passwords_);
     auto* passwords = new QGridLayout;
-    const std::pair<QCheckBox*, QLineEdit*> rows[] = {{hasUserPassword_, userPassword_},
-                                                      {hasOwnerPassword_, ownerPassword_}};
+    const std::pair<QCheckBox*, PasswordField*> rows[] = {{hasUserPassword_, userPassword_},
+                                                          {hasOwnerPassword_, ownerPassword_}};
     for (const auto& [box, field] : rows) {
-        field->setEchoMode(QLineEdit::Password);
         field->setAccessibleName(box->text().remove(u'&'));
         const int row = passwords->rowCount();
         passwords->addWidget(box, row, 0);
@@ -117,6 +122,7 @@ QWidget* COutputInfoPage::makeSecurityGroup() {
     }
     passwords->addWidget(makeButton("permissions", u"Pe&rmissions...", u"権限(&R)..."),
                          passwords->rowCount() - 1, 2);
+    passwords->addWidget(showPasswords_, passwords->rowCount(), 1, 1, 2);
     below(passwords, 0);
 
     layout->addWidget(certificates_);
@@ -147,6 +153,10 @@ void COutputInfoPage::connectButtons() {
         if (recipients_.empty()) {
             addFromStore(SELECT_OTHER_PERSON, STORE_ADDRESS_BOOK);
         }
+    });
+    onPress("showPasswords", [this] {
+        userPassword_->showNew(showPasswords_->isChecked());
+        ownerPassword_->showNew(showPasswords_->isChecked());
     });
     onPress("permissions", [this] { editPermissions(); });
     onPress("recipientPermissions", [this] { editRecipientPermissions(); });
@@ -189,6 +199,14 @@ void COutputInfoPage::takeInfo() {
     if (const auto password = changedPassword(*hasOwnerPassword_, *ownerPassword_, info_.getOwnerPasswd())) {
         info_.setOwnerPasswd(*password);
     }
+    const auto lacks = [](const QCheckBox& box, const QLineEdit& field) {
+        return box.isChecked() && field.text().isEmpty();
+    };
+    if (lacks(*hasUserPassword_, *userPassword_) != lacks(*hasOwnerPassword_, *ownerPassword_)) {
+        halfProtected_.insert(name().c_str());
+    } else {
+        halfProtected_.erase(name().c_str());
+    }
     info_.allocCerts(static_cast<int>(recipients_.size()));
     for (std::size_t index = 0; index < recipients_.size(); ++index) {
         info_.certs[index] = recipients_[index].stored;
@@ -196,11 +214,27 @@ void COutputInfoPage::takeInfo() {
     info_.linearizeFlags = (info_.linearizeFlags & ~1) | (linearize_->isChecked() ? 1 : 0);
 }
 
+QString COutputInfoPage::forgotten() const {
+    QString lines;
+    for (const std::u16string& name : halfProtected_) {
+        PdfDigSigSub::WynOutputInfo info;
+        const bool isUsed = module_.getOutputInfo(name.c_str(), info) == PdfDigSigSub::WYN_SUCCESS &&
+                            info.encryptionType == 1 &&
+                            !(info.getUserPasswd().empty() && info.getOwnerPasswd().empty());
+        if (isUsed) {
+            lines += sentence(info.getUserPasswd().empty() ? NO_USER_PASSWORD : NO_OWNER_PASSWORD)
+                         .replace(QStringLiteral("%s"), certui::lineOf(QString::fromStdU16String(name))) +
+                     QStringLiteral("\r\n");
+        }
+    }
+    return lines;
+}
+
 void COutputInfoPage::updateControls() {
     const bool hasPasswords = passwords_->isChecked();
     const bool hasRecipients = certificates_->isChecked();
     const std::size_t selected = selectedRecipients().size();
-    enable(*this, {"hasUserPassword", "hasOwnerPassword"}, hasPasswords);
+    enable(*this, {"hasUserPassword", "hasOwnerPassword", "showPasswords"}, hasPasswords);
     enable(*this, {"userPassword"}, hasPasswords && hasUserPassword_->isChecked());
     enable(*this, {"ownerPassword", "permissions"}, hasPasswords && hasOwnerPassword_->isChecked());
     enable(*this, {"recipients", "addOthers", "addOwn", "addFiles"}, hasRecipients);
@@ -210,17 +244,24 @@ void COutputInfoPage::updateControls() {
 
 // --- recipients
 
-void COutputInfoPage::fillRecipientList() {
+// The name in the certificate or, when it can't be found, what the setting knows of it.
+QString COutputInfoPage::nameOf(const Recipient& recipient) {
+    const PdfDigSigSub::WynCertDefine& define = recipient.stored.certDefine;
+    return recipient.certificate.getHasCetificate()
+               ? fromNarrow(ownerName(recipient.certificate))
+               : toQString(define.filePath.empty() ? define.fingerPrint : define.filePath);
+}
+
+void COutputInfoPage::fillRecipientList(std::size_t selected) {
     list_->clear();
     for (const Recipient& recipient : recipients_) {
-        const PdfDigSigSub::WynCertDefine& define = recipient.stored.certDefine;
-        const QString line = recipient.certificate.getHasCetificate()
-                                 ? certificateLine(recipient.certificate)
-                                 : toQString(define.filePath.empty() ? define.fingerPrint : define.filePath);
+        const QString line = recipient.certificate.getHasCetificate() ? certificateLine(recipient.certificate)
+                                                                      : nameOf(recipient);
         auto* item = new QListWidgetItem(certui::lineOf(line), list_);
         item->setToolTip(certui::toolTipOf(line));
     }
-    list_->setCurrentRow(recipients_.empty() ? -1 : 0);
+    const int last = list_->count() - 1;
+    list_->setCurrentRow(std::min(static_cast<int>(selected), last));
 }
 
 std::vector<int> COutputInfoPage::selectedRecipients() const {
@@ -240,9 +281,9 @@ void COutputInfoPage::addRecipient(const QmCertInfo& certificate, const QString&
     recipients_.push_back(added);
 }
 
-void COutputInfoPage::recipientsChanged() {
+void COutputInfoPage::recipientsChanged(std::size_t selected) {
     store();
-    fillRecipientList();
+    fillRecipientList(selected);
     updateControls();
 }
 
@@ -256,7 +297,7 @@ void COutputInfoPage::addFromStore(Sentence prompt, CERT_STORE_TYPE from) {
         return;
     }
     addRecipient(*chosen);
-    recipientsChanged();
+    recipientsChanged(recipients_.size() - 1);
 }
 
 void COutputInfoPage::addFromFiles() {
@@ -265,6 +306,7 @@ void COutputInfoPage::addFromFiles() {
                                                 u"X.509証明書ファイル (*.cer *.crt *.der *.pem)"),
                                            text(u"All Files (*)", u"すべてのファイル (*)")},
                                           HowMany::several);
+    const std::size_t firstAdded = recipients_.size();
     bool hasWarned = false;
     for (const QString& file : files) {
         const QmCertInfo certificate = readCertificate(file);
@@ -275,8 +317,11 @@ void COutputInfoPage::addFromFiles() {
             warnById(this, UNREADABLE_FILE);
         }
     }
-    if (!files.isEmpty()) {
-        recipientsChanged();
+    if (recipients_.size() > firstAdded) {
+        recipientsChanged(firstAdded);
+        for (int row = static_cast<int>(firstAdded); row < list_->count(); ++row) {
+            list_->item(row)->setSelected(true);
+        }
     }
 }
 
@@ -285,7 +330,7 @@ void COutputInfoPage::deleteRecipients() {
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
         recipients_.erase(recipients_.begin() + *row);
     }
-    recipientsChanged();
+    recipientsChanged(rows.empty() ? 0 : static_cast<std::size_t>(rows.front()));
 }
 
 void COutputInfoPage::showRecipient() {
@@ -300,7 +345,7 @@ void COutputInfoPage::showRecipient() {
 // --- permissions
 
 void COutputInfoPage::editPermissions() {
-    CPermissionDialog dialog({.isRestricted = std::nullopt, .bits = info_.userAccessFlag}, this);
+    CPermissionDialog dialog({.isRestricted = std::nullopt, .bits = info_.userAccessFlag}, {}, this);
     if (dialog.exec() == QDialog::Accepted) {
         info_.userAccessFlag = dialog.permissions().bits;
     }
@@ -313,7 +358,12 @@ void COutputInfoPage::editRecipientPermissions() {
         return;
     }
     const WynEncryptionCert& first = recipients_[rows.front()].stored;
-    CPermissionDialog dialog({.isRestricted = first.uapUse != 0, .bits = first.userAccessPermissions}, this);
+    QStringList names;
+    for (const int row : rows) {
+        names.push_back(nameOf(recipients_[row]));
+    }
+    CPermissionDialog dialog({.isRestricted = first.uapUse != 0, .bits = first.userAccessPermissions},
+                             names.join(QStringLiteral(", ")), this);
     if (dialog.exec() == QDialog::Accepted) {
         const Permissions chosen = dialog.permissions();
         for (const int row : rows) {

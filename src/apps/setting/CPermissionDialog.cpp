@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "apps/certui/texts.h"
+#include "apps/setting/LineLabel.h"
 #include "apps/setting/controls.h"
 #include "apps/setting/dialogButtons.h"
 #include "signmodule/records/parameters.h"
@@ -36,7 +37,8 @@ constexpr Choice changes[] = {
 
 }  // namespace
 
-CPermissionDialog::CPermissionDialog(const Permissions& permissions, QWidget* owner)
+CPermissionDialog::CPermissionDialog(const Permissions& permissions, const QString& recipients,
+                                     QWidget* owner)
     : QDialog(owner),
       old_(permissions),
       restrict_(makeBox({"restricts", 0, u"&Restrict editing and printing of the document",
@@ -52,6 +54,11 @@ CPermissionDialog::CPermissionDialog(const Permissions& permissions, QWidget* ow
                               u"スクリーンリーダーのテキストアクセスを有効にする(&V)"})) {
     setWindowTitle(text(u"Permissions", u"権限"));
     auto* layout = new QVBoxLayout(this);
+    if (!recipients.isEmpty()) {
+        auto* label = named("recipient", new LineLabel);
+        label->setLine(text(u"Recipient: ", u"宛先: ") + recipients);
+        layout->addWidget(label);
+    }
     layout->addWidget(restrict_);
     auto* group = new QGroupBox(text(u"Permissions", u"許可する操作"));
     layout->addWidget(group);

@@ -19,7 +19,9 @@ struct Permissions {
 
 class CPermissionDialog : public QDialog {
 public:
-    CPermissionDialog(const Permissions& permissions, QWidget* owner);
+    // `recipients` are the names of the people whose permissions these are. Empty when they count for
+    // everybody.
+    CPermissionDialog(const Permissions& permissions, const QString& recipients, QWidget* owner);
     Permissions permissions() const;
 
 private:

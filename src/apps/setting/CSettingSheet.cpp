@@ -116,6 +116,9 @@ void CSettingSheet::accept() {
         module_.setErrorMessage(code);
         forgotten += QString::fromStdU16String(module_.getErrorMessage()) + QStringLiteral("\r\n");
     }
+    for (const SettingPage* page : pages_) {
+        forgotten += page->forgotten();
+    }
     if (!forgotten.isEmpty() &&
         !certui::askOkCancel(this, sentence(CAUTION) + forgotten + sentence(ASK_SAVE))) {
         return;

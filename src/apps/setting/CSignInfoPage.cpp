@@ -5,6 +5,7 @@
 #include <QLineEdit>
 
 #include "apps/setting/CSigFieldDialog.h"
+#include "apps/setting/PasswordField.h"
 #include "platform/language.h"
 #include "signmodule/records/choices.h"
 
@@ -70,7 +71,7 @@ CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
       timeStamp_(makeChoices("timeStamp", {})),
       url_(makeField("url")),
       user_(makeField("user")),
-      password_(makeField("password")) {
+      password_(named("password", new PasswordField)) {
     for (const auto& permission : permissions) {
         addEntry(*type_, permission, CERTIFICATION + permission.number - 1);
     }
@@ -84,7 +85,6 @@ CSignInfoPage::CSignInfoPage(WynModuleImpl& module, int position)
         addEntry(*timeStamp_, timeStamp, timeStamp.number);
     }
     digest_->setAccessibleName(text(u"Digest", u"ハッシュ方式"));
-    password_->setEchoMode(QLineEdit::Password);
 
     form().addFields(text(u"&Signature Type:", u"署名の種類(&S):"), {type_});
     form().addWidget(digest_, form().rowCount(), 1);

@@ -42,6 +42,14 @@ constexpr Row rows[] = {
     {SAVE_AND_QUIT, u"Save && Quit", u"保存して終了"},
     {ASK_SAVE, u"Save changes, OK?", u"このまま保存しますか?"},
     {SELECT_SIGNER, u"Select the certificate you want to use.", u"使用する証明書を選択してください。"},
+    {NO_USER_PASSWORD,
+     u"Security setting %s: the password to open the document is empty.\r\nEverybody can open the documents.",
+     u"セキュリティ設定「%s」で文書を開くパスワードが入力されていません。\r\n誰でも文書を開けます。"},
+    {NO_OWNER_PASSWORD,
+     u"Security setting %s: the password to change permission settings is empty.\r\nEverything is "
+     u"permitted.",
+     u"セキュリティ設定「%"
+     u"s」で権限を変更するパスワードが入力されていません。\r\nすべての操作が許可されます。"},
 };
 
 }  // namespace

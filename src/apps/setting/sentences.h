@@ -29,6 +29,8 @@ enum Sentence {
     SAVE_AND_QUIT = 121,
     ASK_SAVE = 122,
     SELECT_SIGNER = 123,
+    NO_USER_PASSWORD = 124,  // "%s" stands for the setting's name, here and in the next one
+    NO_OWNER_PASSWORD = 125,
 };
 
 QString sentence(Sentence id);

@@ -24,6 +24,8 @@ public:
             store();
         }
     }
+    // What the user has probably forgotten, apart from what WynModuleImpl::findForgotten() finds.
+    virtual QString forgotten() const { return {}; }
 
 protected:
     virtual void firstShow() = 0;
@@ -116,6 +118,7 @@ protected:
         (module_.*kind_.select)(name_);
     }
 
+    const PdfDigSigSub::WynWString& name() const { return name_; }
     Form& form() { return *form_; }
     QVBoxLayout& page() { return *page_; }
 

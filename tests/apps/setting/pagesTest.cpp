@@ -3,7 +3,9 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <QClipboard>
 #include <QComboBox>
+#include <QGuiApplication>
 #include <QImage>
 #include <QLabel>
 #include <QLineEdit>
@@ -101,13 +103,42 @@ TEST_F(SettingPages, PermissionsComeBack) {
             for (const int reading : {0, 0x200, 0x210}) {
                 const int bits = WYN_PERMIT_NOTHING | changes | printing | reading;
                 for (const std::optional<bool> restricted : {std::optional<bool>(), std::optional(true)}) {
-                    const Permissions shown = CPermissionDialog({restricted, bits}, nullptr).permissions();
+                    const Permissions shown =
+                        CPermissionDialog({restricted, bits}, {}, nullptr).permissions();
                     EXPECT_EQ(shown.bits, bits);
                     EXPECT_EQ(shown.isRestricted, restricted);
                 }
             }
         }
     }
+}
+
+TEST_F(SettingPages, PasswordsCanBeTypedAgain) {
+    WynOutputInfo info;
+    info.encryptionType = 1;
+    info.setUserPasswd(u"stored");
+    module.setOutputInfo(u"default", info);
+    COutputInfoPage page(module, -1);
+    page.show();
+    auto& field = control<QLineEdit>(page, "userPassword");
+    press(page, "showPasswords");
+    EXPECT_EQ(field.echoMode(), QLineEdit::Password);
+    page.activateWindow();
+    field.setFocus();
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(field.hasFocus());
+    QGuiApplication::clipboard()->setText(QStringLiteral("\r\nstore\r\n"));
+    field.paste();
+    EXPECT_EQ(field.echoMode(), QLineEdit::Normal);
+    field.undo();
+    EXPECT_FALSE(field.text().contains(QStringLiteral("stored")));
+    field.clear();
+    field.paste();
+    press(page, "showPasswords");
+    EXPECT_EQ(field.echoMode(), QLineEdit::Password);
+    page.storeSetting();
+    module.getOutputInfo(u"default", info);
+    EXPECT_TRUE(info.getUserPasswd() == u"store");
 }
 
 TEST_F(SettingPages, APasswordTakenAwayAndPutBackIsTheSame) {
@@ -291,7 +322,9 @@ TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
     ASSERT_EQ(four.size(), 4U);
 
     auto& list = control<QListWidget>(page, "recipients");
-    list.item(0)->setSelected(false);
+    EXPECT_EQ(list.selectedItems().size(), 3);  // the new ones
+    EXPECT_FALSE(list.item(0)->isSelected());
+    list.clearSelection();
     EXPECT_FALSE(isEnabled(page, "recipientPermissions"));
     list.item(1)->setSelected(true);
     list.item(2)->setSelected(true);
@@ -308,6 +341,7 @@ TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
     EXPECT_EQ(permissions, (std::vector<int>{0, 4, 4, 0}));
     press(page, "deleteRecipients");
     EXPECT_EQ(linesOf(page), (std::vector<std::string>{four[0], four[3]}));
+    EXPECT_TRUE(list.item(1)->isSelected());  // the neighbour of those that were deleted
 }
 
 TEST_F(SettingPages, DetailsTellWhoseCertificateItIsAndWhichAuthorityIsMissing) {

@@ -170,6 +170,28 @@ TEST(SettingSaving, OtherProgramsReadWhatWasEdited) {
     EXPECT_NE(runTool({"qpdf", "--check", protectedFile}).exitCode, 0);
 }
 
+TEST(SettingSaving, AskWhetherAPasswordWasForgotten) {
+    for (const bool lacksUser : {true, false}) {
+        const SettingsUser user;
+        const auto use = [lacksUser](QWidget& sheet) {
+            QWidget& output = openPage(sheet, 2);
+            press(output, "byPasswords");
+            press(output, "hasUserPassword");
+            press(output, "hasOwnerPassword");
+            type(output, lacksUser ? "ownerPassword" : "userPassword", QStringLiteral("one"));
+            press(sheet, "id1");
+            type(output, lacksUser ? "userPassword" : "ownerPassword", QStringLiteral("two"));
+        };
+        const auto refuse = [lacksUser](QWidget& message) {
+            EXPECT_TRUE(messageOf(message).contains(lacksUser ? QStringLiteral("Everybody can open the documents.")
+                                                              : QStringLiteral("Everything is permitted.")))
+                << messageOf(message).toStdString();
+            pressCancel(message);
+        };
+        EXPECT_EQ(useSheet({}, use, {refuse}), 0);
+    }
+}
+
 TEST(SettingSaving, RecipientsOpenTheirDocuments) {
     const SettingsUser user;
     const TestIdentity& friendOf = TestPki::signer();
@@ -183,6 +205,7 @@ TEST(SettingSaving, RecipientsOpenTheirDocuments) {
         press(output, "recipientPermissions");
     };
     const auto allowPrinting = [](QWidget& dialog) {
+        EXPECT_EQ(control<QLabel>(dialog, "recipient").text(), QStringLiteral("Recipient: Second Signer"));
         press(dialog, "restricts");
         choose(dialog, "printing", 2);
         press(dialog, "id1");
@@ -198,8 +221,8 @@ TEST(SettingSaving, RecipientsOpenTheirDocuments) {
         writeFile(keys, makePkcs12(identity, "secret"));
         return runPdfBox({"decrypt", protectedFile, user.folder.file("plain.pdf"), keys, "secret"});
     };
-    EXPECT_EQ(allowedFor(friendOf), "print true\nextract false\nmodify false\n") << said;
-    EXPECT_EQ(allowedFor(TestPki::secondSigner()), "print true\nextract true\nmodify true\n");
+    EXPECT_EQ(allowedFor(friendOf), "print true\nextract true\nmodify true\n") << said;
+    EXPECT_EQ(allowedFor(TestPki::secondSigner()), "print true\nextract false\nmodify false\n");
 }
 
 TEST(SettingSaving, ANewCertificateSigns) {
