@@ -13,6 +13,7 @@
 #include "apps/cmd/options.h"
 #include "pdfbase/security/passwordBytes.h"
 #include "platform/hexText.h"
+#include "platform/passwordText.h"
 
 namespace quillmark::cmd {
 
@@ -137,14 +138,13 @@ int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool is
     return 0;
 }
 
-// Nobody can type a password with a line end, which it may have when it comes out of a list. Returns -1 after
-// it has printed an error, otherwise 0.
-int checkTypeable(const std::string& password, const char* option, Reporter& reporter) {
+// Whether a password has a line end, as when it was copied out of a list, or another control character.
+// `field` is the password in the form in which settings keep it.
+bool hasControl(std::string_view field) {
     constexpr char escape = '\x1B';  // stands in front of kanji in ISO-2022-JP
-    const bool hasControl = std::ranges::any_of(password, [](char byte) {
+    return std::ranges::any_of(field.substr(0, field.find(passwordMark)), [](char byte) {
         return (static_cast<unsigned char>(byte) < ' ' && byte != escape) || byte == '\x7F';
     });
-    return hasControl ? reporter.printToolError(untypeablePassword, option) : 0;
 }
 
 // Replaces the password in the field by the typed bytes when the two differ. They differ when the typed bytes
@@ -282,6 +282,14 @@ int checkSettings(const SignSettings& settings, const CommandLine& options, std:
         *output.ownerPassword == '\0') {
         return reporter.printToolError(noPassword);
     }
+    if (isForPasswords && isOneOf(operation, writingOperations)) {
+        for (const auto& [option, password] :
+             {std::pair("user-passwd", output.userPassword), {"owner-passwd", output.ownerPassword}}) {
+            if (hasControl(password)) {  // nobody could type it, and the document would be lost
+                return reporter.printToolError(untypeablePassword, option);
+            }
+        }
+    }
     // -ts-url asks for a time stamp, and so does -add-ts beside another operation. The operation -add-ts
     // itself needs no check here: the module refuses it when no type of time stamp is chosen.
     const bool wantsStamp = options.has("ts-url") || (options.has("add-ts") && operation != "add-ts");
@@ -365,9 +373,6 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
         info.setUserPasswd(WynWString());
     }
     if (const std::string password = options.get("user-passwd"); !password.empty()) {
-        if (checkTypeable(password, "user-passwd", reporter) != 0) {
-            return -1;
-        }
         info.setUserPasswd(toWynWString(password));
         keepTypedBytes(info.userPassword, password);
     }
@@ -378,9 +383,8 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
             return reporter.printToolError(wrongValue, "owner-passwd");
         }
         info.userAccessFlag = WYN_PERMIT_NOTHING;
-        if ((!value.word.empty() &&
-             takePermissions(value.word, info.userAccessFlag, "owner-passwd", reporter) != 0) ||
-            checkTypeable(value.rest, "owner-passwd", reporter) != 0) {
+        if (!value.word.empty() &&
+            takePermissions(value.word, info.userAccessFlag, "owner-passwd", reporter) != 0) {
             return -1;
         }
         info.setOwnerPasswd(toWynWString(value.rest));

@@ -8,6 +8,7 @@
 #include "apps/certui/messages.h"
 #include "apps/certui/texts.h"
 #include "apps/cmd/librarySentences.h"
+#include "apps/setting/PasswordField.h"
 #include "apps/setting/busyCursor.h"
 #include "apps/setting/chooseFiles.h"
 #include "apps/setting/controls.h"
@@ -44,10 +45,9 @@ void moveAuthorities(const std::vector<X509Owner>& alreadyThere) {
 }  // namespace
 
 CImportDialog::CImportDialog(QWidget* owner)
-    : QDialog(owner), file_(named("file", new QLineEdit)), password_(named("password", new QLineEdit)) {
+    : QDialog(owner), file_(named("file", new QLineEdit)), password_(named("password", new PasswordField)) {
     setWindowTitle(text(u"Import Certificate", u"証明書のインポート"));
     file_->setMinimumWidth(fontMetrics().averageCharWidth() * 44);
-    password_->setEchoMode(QLineEdit::Password);
     QPushButton* browse = makeButton("browse", u"&Browse...", u"参照(&B)...");
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(makeNote(u"Choose the file (.p12 or .pfx) with your certificate and its key.",

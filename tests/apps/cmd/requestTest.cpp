@@ -8,6 +8,7 @@
 #include "apps/cmd/commandLine.h"
 #include "console.h"
 #include "digsign/http/httpLimits.h"
+#include "signmodule/api/WynModuleImpl.h"
 #include "support/protectedPdf.h"
 #include "support/testPki.h"
 #include "support/texts.h"
@@ -217,6 +218,16 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     writeFile(forWeb, replaced(readFile(stored), "encrypt-type='2'", "encrypt-type='0'"));
     const std::string leaveOut = " Leave out what a stored setting asks for:";
 
+    PdfDigSigSub::WynModuleImpl settings;
+    PdfDigSigSub::WynOutputInfo copiedPassword;
+    copiedPassword.encryptionType = 1;
+    copiedPassword.setUserPasswd(u"pw\n");
+    settings.load();
+    settings.setOutputInfo(u"default", copiedPassword);
+    settings.save();
+    const std::string copied = user.file("copied.xml");
+    std::filesystem::rename(settings.getUsedFiles().front(), copied);
+
     const std::string people = user.file("people.p12");
     writeFile(people, withKey(makePkcs12(TestPki::signer(), "x", {&TestPki::secondSigner()}), "x",
                               TestPki::secondSigner().keyDer()));
@@ -281,6 +292,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         // A password out of a list may still have its line end. Nobody could type it.
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "pw\r"}, "Error(-874) : "},
         {{"-security", "-encrypt-type", "passwd", "-owner-passwd", "0x3c pw\r"}, "Error(-874) : "},
+        {{"-security", "-set", copied}, "Error(-874) : "},
         // Options with the dashes of other programs or of a text program.
         {{"-addnew", "-sf", "F1", "--encrypt-type", "passwd", "-user-passwd", "pw"},
          "in the settings = -encrypt-type\n"},

@@ -183,8 +183,9 @@ TEST(SettingSaving, AskWhetherAPasswordWasForgotten) {
             type(output, lacksUser ? "userPassword" : "ownerPassword", QStringLiteral("two"));
         };
         const auto refuse = [lacksUser](QWidget& message) {
-            EXPECT_TRUE(messageOf(message).contains(lacksUser ? QStringLiteral("Everybody can open the documents.")
-                                                              : QStringLiteral("Everything is permitted.")))
+            EXPECT_TRUE(messageOf(message).contains(lacksUser
+                                                        ? QStringLiteral("Everybody can open the documents.")
+                                                        : QStringLiteral("Everything is permitted.")))
                 << messageOf(message).toStdString();
             pressCancel(message);
         };
