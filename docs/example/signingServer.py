@@ -111,7 +111,7 @@ class SigningServer(http.server.ThreadingHTTPServer):
 
     def prepare(self, session):
         """The visitor has sent his certificate, and wants to know what to sign."""
-        self.begin_turn(session)
+        self.begin_turn(session, 10)  # some visitors never send the second request
         field = "Signature" + secrets.token_hex(4)  # a name that the document doesn't have yet
         self.run(session, "-sign", "-makenew", "7s", field, "-sign-type", "nml", "-encrypt-type", "none",
                  "-ap-type", "none", "-x509-file", "user.cer", "-in", "document.pdf", "-out", "waiting.pdf")
@@ -120,6 +120,7 @@ class SigningServer(http.server.ThreadingHTTPServer):
 
     def finish(self, session):
         """The visitor has sent his signature. The document gets it only when it is valid."""
+        self.begin_turn(session, 300)  # verifying takes long when the server of an authority is silent
         self.run(session, "-sign", "-embed", "p7", "-x509-file", "user.cer", "-in", "waiting.pdf", "-out", "signed.pdf")
         # A valid signature alone isn't enough: anybody can make himself a certificate in any name. The visitor's
         # signature is the newest, and the last lines have its number, such as "[2]". An earlier signature reads
@@ -140,16 +141,15 @@ class SigningServer(http.server.ThreadingHTTPServer):
         self.end_turn(session)
         self.run(session, "-client", "-res-sign", self.address + "/done", "-out", "reply.xml")
 
-    def begin_turn(self, session):
-        """Waits while another visitor is between his two requests.
+    def begin_turn(self, session, seconds):
+        """Waits until no other visitor is signing, and then lets others wait, but no longer than `seconds`.
 
-        Each signature covers the earlier ones, so of several visitors at the same moment only one can succeed. A turn
-        ends after ten seconds, because some visitors never send the second request.
+        Each signature covers the earlier ones, so of several visitors at the same moment only one can succeed.
         """
         with self.turn:
             while self.signing not in (None, session) and time.monotonic() < self.turn_end:
                 self.turn.wait(self.turn_end - time.monotonic())
-            self.signing, self.turn_end = session, time.monotonic() + 10
+            self.signing, self.turn_end = session, time.monotonic() + seconds
 
     def end_turn(self, session):
         with self.turn:

@@ -8,6 +8,7 @@ namespace quillmark::setting {
 
 PageScroller::PageScroller(QWidget* page) {
     setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::NoFocus);  // the Tab key leads from field to field
     setWidgetResizable(true);
     setWidget(page);
     viewport()->setAutoFillBackground(false);  // the page keeps the background of its tab
