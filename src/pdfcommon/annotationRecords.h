@@ -118,6 +118,17 @@ struct StampAnnot {
     // Sold, Departmental, ForComment, TopSecret or ForPublicRelease. A new name may also begin with "SB" or
     // "SBA": "SBDraft" and "SBADraft" are written as "Draft".
     std::string name = "Draft";
+
+    // The picture of the stamp that was read. A new stamp gets this picture, unless the record has another
+    // name meanwhile, or another opacity and the name of a picture that we draw. When the picture couldn't be
+    // read, no new stamp can be made.
+    struct Picture {
+        std::shared_ptr<const std::string> form;  // see pdfbase/annotations/packedForm.h
+        std::string name;                         // as it was stored; empty when there was none
+        std::optional<float> opacity;
+        int turn = 0;  // by how much the picture was turned on its page to stand upright, in degrees
+    };
+    std::optional<Picture> picture = {};
 };
 
 struct AnnotFAttach : OLFileSpecTD {

@@ -15,8 +15,10 @@
 #include "editing/annot/borders.h"
 #include "editing/annot/linkAction.h"
 #include "editing/annot/markUpEntries.h"
+#include "pdfbase/annotations/packedForm.h"
 #include "pdfbase/annotations/turnedAnnotation.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 
 namespace PDF_Base {
@@ -172,6 +174,9 @@ struct CAnnotsOperation::State {
     bool writePlain(std::initializer_list<AnnotsType> types, const std::function<void()>& writeKind);
     bool writePictured(const PictureKind& kind, const std::string& wantedName,
                        const std::function<void()>& writeKind);
+    std::optional<StampAnnot::Picture> readStampPicture() const;
+    bool keepsPicture(const StampAnnot& stamp) const;
+    bool writeWithPicture(const StampAnnot::Picture& picture);
 };
 
 bool CAnnotsOperation::State::write(const Situation& now, const PictureChange& picture,
@@ -267,7 +272,8 @@ bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::
             isStamp ? stampAppearance(document, name, wanted) : iconAppearance(document, name, wanted);
     }
     const PictureSize size = name.empty() ? PictureSize() : isStamp ? stampSize : iconSize(name);
-    return write(now, {size.width, size.height, (seenTurn % 360 + 360) % 360, !isSameName}, [&] {
+    const int pictureTurn = (seenTurn % 360 + 360) % 360;
+    return write(now, {size.width, size.height, pictureTurn, !isSameName, appearance != nullptr}, [&] {
         if (!isSameName) {
             annotation->setName(("/" + std::string(name)).c_str());
         }
@@ -277,6 +283,47 @@ bool CAnnotsOperation::State::writePictured(const PictureKind& kind, const std::
         turnPictures(*annotation, appearance ? turn : turn - turnBefore.value_or(turn));
         writeKind();
     });
+}
+
+// Returns no value when the stamp has no picture, or one for each state, such as "on" and "off".
+std::optional<StampAnnot::Picture> CAnnotsOperation::State::readStampPicture() const {
+    PDFDocument& document = *annotation->getDoc();
+    auto* const pictures = entry<PDFDictionary>(annotation->getAnnotDictionary().get(), "/AP", &document);
+    auto* const form = pictures ? objectAs<PDFIndirect>(pictures->getValueOf("/N")) : nullptr;
+    if (!form || !entry<PDFStream>(pictures, "/N", &document)) {
+        return std::nullopt;
+    }
+    const Situation now = situationFor(ANNOT_STAMP);
+    return StampAnnot::Picture{packForm(document, *form), storedName(*annotation),
+                               lookOf(now.baseBefore, now.markUpBefore).opacity,
+                               now.uprightTurn(now.baseBefore)};
+}
+
+// Whether the annotation becomes a stamp with the picture of the one that was read. It does so in the cases
+// in which a stamp that is changed keeps its picture: see writePictured().
+bool CAnnotsOperation::State::keepsPicture(const StampAnnot& stamp) const {
+    const Situation now = situationFor(ANNOT_STAMP);
+    if (!now.becomesNew || !stamp.picture) {
+        return false;
+    }
+    const std::string& name = stamp.picture->name;
+    return stamp.name == (name.empty() ? stamps.fallback : name) &&
+           (pictureName(stamps, name).empty() ||
+            stamp.picture->opacity == lookOf(now.base, now.markUp).opacity);
+}
+
+bool CAnnotsOperation::State::writeWithPicture(const StampAnnot::Picture& picture) {
+    const Situation now = situationFor(ANNOT_STAMP);
+    const PDFSmartPtr<PDFIndirect> form = unpackForm(*annotation->getDoc(), picture.form);
+    return form && write(now, {}, [&] {
+               if (!picture.name.empty()) {
+                   annotation->setName(("/" + picture.name).c_str());
+               }
+               const auto pictures = makeObject<PDFDictionary>();
+               pictures->put("/N", form->clone(true).get());
+               annotation->setValue("/AP", pictures.get(), true);
+               turnPictures(*annotation, now.uprightTurn(now.base) - picture.turn);
+           });
 }
 
 CAnnotsOperation::CAnnotsOperation() : state_(std::make_shared<State>()) {}
@@ -341,11 +388,16 @@ bool CAnnotsOperation::getTextData(TextAnnot& data) const {
 }
 
 bool CAnnotsOperation::setStampData(const StampAnnot& data) {
-    return getAnnot() && succeeds([&] { return state_->writePictured(stamps, data.name, [] {}); });
+    return getAnnot() && succeeds([&] {
+               return state_->keepsPicture(data) ? state_->writeWithPicture(*data.picture)
+                                                 : state_->writePictured(stamps, data.name, [] {});
+           });
 }
 
 bool CAnnotsOperation::getStampData(StampAnnot& data) const {
-    return assignIf(getAnnot(), data.name, [&] { return nameOrDefault(*getAnnot(), stamps); });
+    return assignIf(getAnnot(), data, [&] {
+        return StampAnnot{nameOrDefault(*getAnnot(), stamps), state_->readStampPicture()};
+    });
 }
 
 bool CAnnotsOperation::setLinkData(const LinkAnnot& data) {

@@ -33,14 +33,20 @@ std::optional<std::array<float, 3>> colorOf(const PDFAnnotation& annotation) {
     }
 }
 
+// Whether nobody would see a picture in the rectangle. Office programs export notes that are 0.05 points
+// wide: without a picture, viewers show an icon of their own there.
+bool isTooNarrow(const RectangleAnnot& rectangle) {
+    return std::abs(rectangle.right - rectangle.left) < 1;
+}
+
 // The rectangle with the height that a picture of this size demands, whatever height the caller gave. Callers
-// rely on it. The upper left corner and the width stay. A rectangle without width gets the width of the
+// rely on it. The upper left corner and the width stay. A rectangle that is too narrow gets the width of the
 // picture.
 RectangleAnnot withProportions(RectangleAnnot rectangle, float pictureWidth, float pictureHeight) {
     if (pictureWidth <= 0 || pictureHeight <= 0) {
         return rectangle;
     }
-    if (rectangle.right == rectangle.left) {
+    if (isTooNarrow(rectangle)) {
         rectangle.right = rectangle.left + pictureWidth;
     }
     const float width = std::abs(rectangle.right - rectangle.left);
@@ -152,7 +158,7 @@ void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const An
         const bool isOnItsSide = picture.turn % 180 != 0;
         place = withProportions(place, isOnItsSide ? picture.height : picture.width,
                                 isOnItsSide ? picture.width : picture.height);
-    } else if (picture.isOther) {
+    } else if (picture.isOther || (picture.isDrawn && isTooNarrow(wanted.rect))) {
         place = withOtherPicture(place, picture, geometry);
     }
     if (isNew || place != before.rect || placement != placementOf(before.type, before.flags)) {

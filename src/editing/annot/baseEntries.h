@@ -20,10 +20,12 @@ struct PictureChange {
     float height = 0;
     int turn = 0;  // how the reader sees it: 0, 90, 180 or 270 degrees counterclockwise
     bool isOther = false;
+    bool isDrawn = false;
 };
 // `wanted.type` must be the type that the annotation gets. The rectangle must be finite. When it is new or
 // gets another size, the proportions of the picture decide its height. When only the picture is another one,
-// the new picture becomes as wide as the old one, as far as the page has room for it.
+// the new picture becomes as wide as the old one, as far as the page has room for it. A picture that is drawn
+// where nobody would see it gets its own width.
 void writeBase(PDFAnnotation& annotation, const PageGeometry& geometry, const AnnotBaseData& wanted,
                bool isNew, const PictureChange& picture);
 

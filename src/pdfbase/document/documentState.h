@@ -224,6 +224,11 @@ struct OutputState {
     std::map<FontKey, std::list<Font>> fonts;
     // The objects that addOnce() has added, by the number of bytes of their contents.
     std::multimap<std::size_t, IndirectObj> addedOnce;
+    // See annotations/packedForm.h. Only the last packed form stays in memory, because the next stamp often
+    // shows the same one.
+    std::shared_ptr<const std::string> lastPackedForm;
+    std::map<IndirectObj, std::weak_ptr<const std::string>> packedForms;
+    std::map<std::weak_ptr<const std::string>, PDFSmartPtr<PDFIndirect>, std::owner_less<>> unpackedForms;
     // The position at which the last save wrote each object, counted from the start of the output. Objects in
     // object streams have no position.
     std::map<IndirectObj, std::int64_t> writtenPositions;

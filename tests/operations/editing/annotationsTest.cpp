@@ -8,6 +8,7 @@
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
 #include "support/shownPages.h"
+#include "support/texts.h"
 
 using namespace QMPlexaCP;
 
@@ -160,6 +161,65 @@ TEST(Annotations, KeepWhatWasSaidOfThem) {
     EXPECT_EQ(read.getMarkUpSubj() + read.getTextIconName(), "subjectNote");
     EXPECT_EQ(read.getMarkUpCA(), 0.5F);
     EXPECT_EQ(read.getCommBorderStyle(), BORDER_DASHED);
+}
+
+TEST(Annotations, LookTheSameInAnotherDocument) {
+    const struct {
+        const char* what;
+        const char* name;
+        int rotation;
+        const char* renamed;
+        bool isSame;
+    } cases[] = {
+        {"a stamp of a browser, which has no name", "", 0, nullptr, true},
+        {"the same on a turned page", "", 90, nullptr, true},
+        {"a seal with a name of ours", "/Name/Approved", 0, nullptr, true},
+        {"an unknown name", "/Name/Seal", 270, nullptr, true},
+        {"another name was chosen", "", 0, "Final", false},
+    };
+    for (const auto& [what, name, rotation, renamed, isSame] : cases) {
+        SCOPED_TRACE(what);
+        PdfBuilder pdf = PdfBuilder::withPages(1);
+        std::string& page = pdf.objects[3];
+        page.insert(page.size() - 2, "/Rotate " + std::to_string(rotation));
+        const std::string empty = pdf.build();
+        page.insert(page.size() - 2, "/Annots[10 0 R]");
+        pdf.objects[10] = std::string("<</Subtype/Stamp/F 4/Rect[20 30 80 50]/AP<</N 11 0 R>>") + name + ">>";
+        pdf.objects[11] =
+            streamObject("/Subtype/Form/BBox[0 0 30 10]/Resources<</XObject<</Seal 12 0 R>>>>", "/Seal Do");
+        pdf.objects[12] = streamObject("/Subtype/Form/Name/Drawn/BBox[0 0 30 10]", "0 0 1 rg 2 2 20 6 re f");
+        const std::string source = pdf.build();
+
+        std::vector<QmAnnotInfo> stamps(2);
+        {
+            OpenToolkit open(protectPdf(source, "", "o"));
+            ASSERT_TRUE(open.toolkit.enumAnnot(1, stamps[0]));
+            stamps[1] = stamps[0];
+        }
+        OpenToolkit target(empty);
+        for (QmAnnotInfo& stamp : stamps) {
+            if (renamed) {
+                stamp.setStampIconName(renamed);
+            }
+            ASSERT_TRUE(target.toolkit.createAnnot(1, stamp));
+        }
+        const std::string copy = target.write();
+        EXPECT_EQ(picture(copy, 1) == picture(source, 1), isSame);
+        EXPECT_EQ(countOf(copy, "/Name /Drawn"), isSame ? 1 : 0);  // both copies show the same form
+    }
+}
+
+// Without a picture, viewers show an icon for a note, however narrow its rectangle is.
+TEST(Annotations, AreSeenWhenTheirRectanglesAreNarrow) {
+    const std::string empty = picture(twoPages(), 1);
+    for (const bool isCopy : {true, false}) {
+        OpenToolkit open(twoPages("<</Subtype/Text/Rect[20 20 20.05 40]/Contents(a)>>"));
+        QmAnnotInfo note;
+        ASSERT_TRUE(open.toolkit.enumAnnot(1, note));
+        note.setCommColor(1, 0, 0);
+        EXPECT_TRUE(isCopy ? open.toolkit.createAnnot(2, note) : open.toolkit.modifyAnnot(1, note));
+        EXPECT_NE(picture(open.write(), isCopy ? 2 : 1), empty);
+    }
 }
 
 TEST(Annotations, HaveFiles) {
