@@ -74,6 +74,13 @@ std::optional<Names> namesOn(PDFPage& page, UnpackingBudget& limit) {
     return names;
 }
 
+// Returns a value that refers to an object of this document; null for other values. Somebody who took a page
+// may have added pictures of another document.
+const PDFIndirect* ownReference(PDFObject* value, const PDFDocImpl& document) {
+    const auto* const reference = objectAs<PDFIndirect>(value);
+    return reference && (!reference->getDoc() || reference->getDoc() == document.owner) ? reference : nullptr;
+}
+
 PDFDictionary* resourcesOf(PDFPage& page) {
     constexpr int deepestTree = 1000;  // the nodes of a damaged file may form a circle
     PDFDictionary* node = page.getPageDic();
@@ -91,9 +98,10 @@ public:
     NeededObjects(PDFDocImpl& document, std::set<IndirectObj> candidates, UnpackingBudget& limit)
         : document_(document), unneeded_(std::move(candidates)), limit_(limit) {}
 
-    // Adds the list of pictures in the resources of a page. A form that the page draws may use pictures of
-    // this list that the form's own resources don't have. A picture whose name in the list has an escape,
-    // such as /#41, always counts as needed, because contents may write the same name as /A.
+    // Adds the list of pictures in the resources of a page or of the document's form. Of such a list, only
+    // the pictures that something draws are needed. A form that the page draws may use pictures of this list
+    // that the form's own resources don't have. A picture whose name in the list has an escape, such as /#41,
+    // always counts as needed, because contents may write the same name as /A.
     void addList(PDFDictionary* pictures) {
         lists_.insert(pictures);
         for (const auto& [name, picture] : pictures->entries()) {
@@ -112,7 +120,7 @@ public:
     }
     void addNamed(PDFDictionary* pictures, const std::optional<Names>& names) {
         if (!names) {
-            add(pictures);
+            addEntries(pictures, {});
             return;
         }
         limit_.take(UnpackingBudget::smallestObject * (names->size() + 1));
@@ -125,14 +133,14 @@ public:
         while (!open_.empty() && !unneeded_.empty()) {
             PDFObject* value = open_.back();
             open_.pop_back();
-            if (const auto* const reference = objectAs<PDFIndirect>(value)) {
+            if (const auto* const reference = ownReference(value, document_)) {
                 unneeded_.erase(reference->getReference());
-                value = followed(value, document_.owner);
             }
+            value = followed(value, document_.owner);
             const auto* const stream = objectAs<PDFStream>(value);
             auto* const dictionary = stream ? stream->getParam() : objectAs<PDFDictionary>(value);
             const auto* const array = objectAs<PDFObjectArray>(value);
-            if ((array || dictionary) && !known_.insert(value).second) {
+            if (lists_.contains(dictionary) || ((array || dictionary) && !known_.insert(value).second)) {
                 continue;
             }
             if (array) {
@@ -150,23 +158,27 @@ public:
 
 private:
     // Adds the pictures that forms, patterns and Type 3 fonts use without having them in their own resources.
-    // Most viewers then look for the picture in the resources of the page.
+    // Most viewers then look for the picture in the resources of the page. Also adds the pictures that an
+    // object uses whose own resources have one of the lists.
     void addBorrowed(PDFDictionary& dictionary, const PDFStream* stream) {
         const auto kind = nameOf(&dictionary, "/Subtype", document_.owner);
         const bool isPattern = stream && dictionary.getValueOf("/PatternType");
-        if (kind != "/Form" && kind != "/Type3" && !isPattern) {
+        auto* const resources = entry<PDFDictionary>(&dictionary, "/Resources", document_.owner);
+        auto* const own = entry<PDFDictionary>(resources, "/XObject", document_.owner);
+        const bool hasList = lists_.contains(own);
+        if (kind != "/Form" && kind != "/Type3" && !isPattern && !hasList) {
             return;
         }
         Names names;
-        bool areKnown = !stream || addNames(*stream, names, limit_);
+        // The contents of other objects, such as templates of pages, aren't read.
+        bool areKnown = stream ? addNames(*stream, names, limit_) : kind == "/Type3";
         auto* const letters = entry<PDFDictionary>(&dictionary, "/CharProcs", document_.owner);
         for (const auto& [name, drawing] : letters ? letters->entries() : PDFDictionary::Entries()) {
             limit_.take(UnpackingBudget::smallestObject);  // thousands of fonts may share these letters
             const auto* const letter = followed<PDFStream>(drawing.get(), document_.owner);
             areKnown = areKnown && (!letter || addNames(*letter, names, limit_));
         }
-        auto* const resources = entry<PDFDictionary>(&dictionary, "/Resources", document_.owner);
-        if (auto* const own = entry<PDFDictionary>(resources, "/XObject", document_.owner)) {
+        if (own && !hasList) {
             std::erase_if(names, [own](const std::string& name) { return own->getValueOf(PDFName(name)); });
         }
         for (PDFDictionary* const list : lists_) {
@@ -192,22 +204,27 @@ std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDF
     };
     std::set<IndirectObj> candidates;
     std::set<PDFDictionary*> lists;
-    for (PDFPage* const page : wanted) {
-        PDFDictionary* const list = listOf(page);
+    const auto addList = [&](PDFDictionary* list) {
         if (list && lists.insert(list).second) {
             for (const auto& [name, picture] : list->entries()) {
-                if (const auto* const reference = objectAs<PDFIndirect>(picture.get())) {
+                if (const auto* const reference = ownReference(picture.get(), document)) {
                     candidates.insert(reference->getReference());
                 }
             }
         }
+    };
+    for (PDFPage* const page : wanted) {
+        addList(listOf(page));
     }
+    auto* const form = entry<PDFDictionary>(document.getCatalog(), "/AcroForm", document.owner);
+    auto* const formResources = entry<PDFDictionary>(form, "/DR", document.owner);
+    addList(entry<PDFDictionary>(formResources, "/XObject", document.owner));
     std::set<IndirectObj> drawn;
     for (PDFPage* const page : unwanted) {
         PDFDictionary* const list = candidates.empty() ? nullptr : listOf(page);
         const std::optional<Names> names = list ? namesOn(*page, limit) : std::nullopt;
         for (const std::string& name : names ? *names : Names()) {
-            const auto* const reference = objectAs<PDFIndirect>(list->getValueOf(PDFName(name)));
+            const auto* const reference = ownReference(list->getValueOf(PDFName(name)), document);
             if (reference && candidates.contains(reference->getReference())) {
                 drawn.insert(reference->getReference());
             }

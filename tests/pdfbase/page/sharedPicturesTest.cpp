@@ -47,6 +47,8 @@ TEST(SharedPictures, GoWithTheirPages) {
         pdf.objects[4] = streamObject("", row.contents);
         pdf.objects[6] = streamObject("", "/B Do /C Do /D Do /E Do");
         pdf.objects[8] = streamObject("", "");
+        // The document's form often has the same list as the pages.
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[]/DR 50 0 R>>>>";
         pdf.objects[50] = "<</XObject 51 0 R>>";
         pdf.objects[51] = list;
         pdf.objects[60] = form(row.formEntries, std::string(row.formContents) + " %first");
