@@ -135,9 +135,9 @@ struct CPDFLinearizer::Job {
 PDFSTATE CPDFLinearizer::Job::state() {
     switch (source.result()) {
         case PDF_Base::LOAD_DONE:
-            return !source.document().getPage(1)      ? LINEARIZER_NOT_READABLE
-                   : source.document().isLinearized() ? LINEARIZER_OPEN_OPTIMIZED
-                                                      : LINEARIZER_OPEN;
+            return source.document().getPageNum() == 0 ? LINEARIZER_NOT_READABLE
+                   : source.document().isLinearized()  ? LINEARIZER_OPEN_OPTIMIZED
+                                                       : LINEARIZER_OPEN;
         case PDF_Base::LOAD_WRONG_PASSWORD:
         case PDF_Base::LOAD_NO_MATCHING_KEY:
             return LINEARIZER_LOCKED;

@@ -120,13 +120,15 @@ bool PDFDocImpl::addPage(PDFPage* added) {
     const bool isOwnInTree = &from == this && page->getPageDic()->getValueOf("/Parent");
     if (isOwnInTree || isThisPageInDoc(&from, referenceOf(*page))) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
-        lendAnnotations(*clone, from);
         const auto cloned = from.addObject(clone.get());
-        from.merge.copiedPages[cloned->getReference()] = numberInFile(*page);
         clone->remove("/StructParents");  // the structure tree describes only the original page
         CopiedFields& fields = merge.copiedFields[&from];
         const OwnAnnotations annotations =
             giveOwnAnnotations(*clone, *cloned, from, fields, referenceOf(*page));
+        const auto known = from.merge.copiedPages.find(referenceOf(*page));
+        const IndirectObj original =
+            known == from.merge.copiedPages.end() ? referenceOf(*page) : known->second.original;
+        from.merge.copiedPages[cloned->getReference()] = {original, numberInFile(*page), annotations.fields};
         if (&from == this) {
             clone->remove("/Parent");
         } else {
@@ -135,12 +137,9 @@ bool PDFDocImpl::addPage(PDFPage* added) {
                 from.merge.lentObjects.insert(object->getReference());
             }
         }
-        for (const auto& field : annotations.fields) {
-            fields.list(from, *field);
-            if (&from == this) {
+        for (const auto& [reference, field] : annotations.fields) {
+            if (fields.list(from, *field) && &from == this) {
                 appendTo(*entry<PDFObjectArray>(formOf(*this), "/Fields", owner), field->clone(true));
-            } else {
-                fields.unlisted.push_back(field);
             }
         }
         page = makeObject<PDFPage>(from.owner, cloned.get(), 0, 0);
@@ -152,7 +151,12 @@ bool PDFDocImpl::addPage(PDFPage* added) {
         page = page->takenBy(owner);
         if (isChanged) {
             ownVersions.takePage(*page);
-            lendAnnotations(*page->getPageDic(), from);
+        }
+        const auto copy = from.merge.copiedPages.find(referenceOf(*page));
+        if (copy != from.merge.copiedPages.end()) {
+            for (const auto& [reference, field] : copy->second.fields) {
+                merge.copiedFields[&from].addUnlisted(from, field);
+            }
         }
     }
     page->setDestFilePageNo(static_cast<int>(pages.pageList.size()) + 1);

@@ -35,13 +35,13 @@ public:
         auto* const dictionary = followed<PDFDictionary>(annotation.get(), document_.owner);
         const auto* const reference = objectAs<PDFIndirect>(annotation.get());
         if (const auto known = copiesOf_.find(dictionary); reference && known != copiesOf_.end()) {
-            copies_.emplace(reference->getReference(), known->second);
+            copies_.emplace(originalKey(*reference, document_), known->second);
             return true;
         }
         if (fields_.signatures.contains(annotation.get(), *document_.owner)) {
             const auto picture = pictureOfSignature(*dictionary, *document_.owner);
             if (picture && reference) {
-                copiesOf_[dictionary] = addObject(reference->getReference(), *picture);
+                copiesOf_[dictionary] = addObject(originalKey(*reference, document_), *picture);
             } else {
                 annotation = picture;
             }
@@ -49,9 +49,9 @@ public:
         }
         const bool isWidget = nameOf(dictionary, "/Subtype", document_.owner) == "/Widget";
         if (isWidget && !widgets_) {
-            addFields(reference);
+            addFields(annotation.get());
         } else if (reference && dictionary) {
-            copy(reference->getReference(), *dictionary);
+            copy(*reference, *dictionary);
             if (isWidget) {
                 widgets_->add(reference->getReference(), copiesOf_.at(dictionary));
             }
@@ -60,7 +60,7 @@ public:
             const auto* const named = objectAs<PDFIndirect>(popup);
             auto* const window = followed<PDFDictionary>(popup, document_.owner);
             if (named && nameOf(window, "/Subtype", document_.owner) == "/Popup") {
-                copy(named->getReference(), *window);
+                copy(*named, *window);
             }
         }
         return true;
@@ -99,29 +99,40 @@ public:
 private:
     // Copies the widget and the fields above it, up to the field that the form lists. Without such a field
     // nothing is copied, because nobody could tell which field the copies belong to.
-    void addFields(const PDFIndirect* widget) {
+    void addFields(PDFObject* widget) {
         constexpr std::size_t deepestForm = 100;
-        std::vector<IndirectObj> chain;
-        while (widget && chain.size() < deepestForm) {
-            chain.push_back(widget->getReference());
-            if (fields_.isListed(chain.back())) {
+        std::vector<PDFSmartPtr<PDFIndirect>> chain;
+        for (PDFSmartPtr<PDFIndirect> part(widget); part && chain.size() < deepestForm;) {
+            chain.push_back(part);
+            const CopyKey key = originalKey(*part, document_);
+            const bool isOwn = key.document == &document_;
+            if (isOwn && fields_.isListed(key.reference)) {
                 for (std::size_t i = 0; i < chain.size(); ++i) {
-                    addField(chain[i], i == 0 ? nullptr : &chain[i - 1]);
+                    addField(*chain[i], i == 0 ? nullptr : chain[i - 1].get());
+                }
+                if (const auto copy = copies_.find(key); copy != copies_.end()) {
+                    result_.fields.emplace(copy->second->getReference(), copy->second);
                 }
                 return;
             }
-            auto* const field = objectAs<PDFDictionary>(document_.parseIndirectObj(chain.back()));
-            widget = field ? objectAs<PDFIndirect>(field->getValueOf("/Parent")) : nullptr;
+            auto* const dictionary = followed<PDFDictionary>(part.get(), document_.owner);
+            part = dictionary ? dictionary->getValueOf("/Parent") : nullptr;
+            const auto& unnamed = fields_.signatures.unnamedFields();
+            if (const auto field = unnamed.find(key.reference); isOwn && !part && field != unnamed.end()) {
+                part =
+                    makeObject<PDFIndirect>(field->second.number, field->second.generation, document_.owner);
+            }
         }
     }
 
     // Copies a field, unless there is a copy already. The /Kids of the copy are empty at first. `kid` is a
     // kid of the original that is copied, too: finish() adds its copy to these /Kids.
-    void addField(const IndirectObj& reference, const IndirectObj* kid) {
-        auto* const original = objectAs<PDFDictionary>(document_.parseIndirectObj(reference));
+    void addField(PDFIndirect& reference, const PDFIndirect* kid) {
+        auto* const original = followed<PDFDictionary>(&reference, document_.owner);
         if (!original) {
             return;
         }
+        const CopyKey key = originalKey(reference, document_);
         CopiedFields::Copy& copy = fields_.copyOf(*original, time_);
         if (!copy.reference) {
             const PDFSmartPtr<PDFDictionary> field(original->clone(true).get());
@@ -129,20 +140,17 @@ private:
                 field->put("/Kids", new PDFObjectArray);
             }
             copy.original = original;
-            copy.reference = addObject(reference, *field);
-            if (fields_.isListed(reference)) {
-                result_.fields.push_back(copy.reference);
-            }
+            copy.reference = addObject(key, *field);
         }
-        copies_.emplace(reference, copy.reference);
+        copies_.emplace(key, copy.reference);
         if (kid) {
-            newKids_[&copy].insert(*kid);
+            newKids_[&copy].insert(originalKey(*kid, document_));
         }
     }
 
     // Adds the copies of `kids` to the copy of their field. A page may show a hundred thousand kids of one
     // field, in any order, so one search finds all of them.
-    void addKids(CopiedFields::Copy& copy, std::set<IndirectObj> kids) {
+    void addKids(CopiedFields::Copy& copy, std::set<CopyKey> kids) {
         const auto* const originals = entry<PDFObjectArray>(copy.original.get(), "/Kids", document_.owner);
         const std::size_t count = originals ? originals->elements.size() : 0;
         const std::size_t start = copy.next;
@@ -154,12 +162,13 @@ private:
         for (std::size_t i = 0; i < count && !kids.empty(); ++i) {
             const std::size_t place = (start + i) % count;
             const auto* const element = objectAs<PDFIndirect>(originals->elements[place].get());
-            if (!element || kids.erase(element->getReference()) == 0) {
+            const CopyKey key = element ? originalKey(*element, document_) : CopyKey();
+            if (kids.erase(key) == 0) {
                 continue;
             }
             copy.next = place + 1;
             if (copy.taken.insert(place).second) {
-                const PDFSmartPtr<PDFIndirect>& kid = copies_.at(element->getReference());
+                const PDFSmartPtr<PDFIndirect>& kid = copies_.at(key);
                 appendTo(*entry<PDFObjectArray>(field, "/Kids", document_.owner), kid->clone(true).get());
                 copy.buttons->keep(place, [&]() {
                     return objectAs<PDFDictionary>(document_.parseIndirectObj(kid->getReference()));
@@ -171,16 +180,17 @@ private:
 
     // Copies an annotation only once. A file may have thousands of objects that are nothing but references to
     // the same large annotation, and all of them get the same copy.
-    void copy(const IndirectObj& reference, PDFDictionary& original) {
+    void copy(const PDFIndirect& reference, PDFDictionary& original) {
+        const CopyKey key = originalKey(reference, document_);
         PDFSmartPtr<PDFIndirect>& copy = copiesOf_[&original];
         if (copy) {
-            copies_.emplace(reference, copy);
+            copies_.emplace(key, copy);
         } else {
-            copy = addObject(reference, *objectAs<PDFDictionary>(original.clone(true).get()));
+            copy = addObject(key, *objectAs<PDFDictionary>(original.clone(true).get()));
         }
     }
 
-    PDFSmartPtr<PDFIndirect> addObject(const IndirectObj& original, PDFDictionary& copy) {
+    PDFSmartPtr<PDFIndirect> addObject(const CopyKey& original, PDFDictionary& copy) {
         const auto reference = document_.addObject(&copy);
         result_.objects.push_back(reference);
         copies_.emplace(original, reference);
@@ -194,11 +204,17 @@ private:
         annotation.remove("/StructParent");  // the structure tree names the original
     }
 
-    PDFSmartPtr<PDFObject> copyNamedBy(PDFObject* value) const {
+    // Returns what takes the place of a reference; null when it stays. The copies may not refer to the
+    // versions that another document has of its annotations.
+    PDFSmartPtr<PDFObject> newReference(PDFObject* value) const {
         const auto* const reference = objectAs<PDFIndirect>(value);
-        const bool isOwn = reference && (!reference->getDoc() || reference->getDoc() == document_.owner);
-        const auto copy = isOwn ? copies_.find(reference->getReference()) : copies_.end();
-        return copy == copies_.end() ? PDFSmartPtr<PDFObject>() : copy->second->clone(true);
+        const CopyKey key = reference ? originalKey(*reference, document_) : CopyKey();
+        const auto copy = copies_.find(key);
+        const bool isVersion =
+            reference && reference->getDoc() && reference->getDoc()->getDocImpl() != key.document;
+        return copy != copies_.end() ? copy->second->clone(true)
+               : isVersion           ? referenceTo(key).clone(true)
+                                     : PDFSmartPtr<PDFObject>();
     }
 
     void redirect(PDFObject& holder) const {
@@ -208,7 +224,7 @@ private:
             open.pop_back();
             if (auto* const array = objectAs<PDFObjectArray>(value)) {
                 for (auto& element : array->elements) {
-                    if (const auto copy = copyNamedBy(element.get())) {
+                    if (const auto copy = newReference(element.get())) {
                         element = copy;
                     } else {
                         open.push_back(element.get());
@@ -217,7 +233,7 @@ private:
             } else if (auto* const dictionary = objectAs<PDFDictionary>(value)) {
                 std::vector<std::pair<PDFName, PDFSmartPtr<PDFObject>>> changed;
                 for (const auto& [key, entry] : dictionary->entries()) {
-                    if (const auto copy = copyNamedBy(entry.get())) {
+                    if (const auto copy = newReference(entry.get())) {
                         changed.emplace_back(key, copy);
                     } else {
                         open.push_back(entry.get());
@@ -234,11 +250,11 @@ private:
     CopiedFields& fields_;
     const int time_;
     FurtherWidgets* const widgets_ = nullptr;
-    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> copies_;  // by the references to the originals
+    std::map<CopyKey, PDFSmartPtr<PDFIndirect>> copies_;  // by the originals
     std::map<const PDFDictionary*, PDFSmartPtr<PDFIndirect>> copiesOf_;
     std::set<PDFObject*> kept_;
     // For each copied field, the originals of the kids that its copy gets.
-    std::map<CopiedFields::Copy*, std::set<IndirectObj>> newKids_;
+    std::map<CopiedFields::Copy*, std::set<CopyKey>> newKids_;
     OwnAnnotations result_;
 };
 
@@ -316,6 +332,9 @@ void unshareAnnotations(PDFDocImpl& document) {
     FurtherWidgets widgets(document);
     CopyBudget budget;
     for (const auto& page : document.pages.pageList) {
+        if (page->getOwner() != document.owner) {
+            continue;
+        }
         const std::vector<Element> elements = annotationsOn(*page, firstPages);
         PDFIndirect* const reference =
             std::ranges::any_of(elements, &Element::isShared) ? page->needReference() : nullptr;

@@ -24,7 +24,7 @@ void CopiedFields::readForm(PDFDocImpl& document) {
         listed_.clear();
         names_.clear();
         elementsRead_ = 0;
-        for (const auto& copy : unlisted) {
+        for (const auto& [reference, copy] : unlisted_) {
             know(document, *copy);
         }
     }
@@ -37,12 +37,21 @@ void CopiedFields::readForm(PDFDocImpl& document) {
     form_ = fields;
 }
 
-void CopiedFields::list(PDFDocImpl& document, const PDFIndirect& copy) {
+bool CopiedFields::list(PDFDocImpl& document, const PDFIndirect& copy) {
+    if (!listed_.insert(copy.getReference()).second) {
+        return false;
+    }
     auto* const field = objectAs<PDFDictionary>(document.parseIndirectObj(copy.getReference()));
     if (const auto* const name = entry<PDFString>(field, "/T", document.owner)) {
         field->put("/T", new PDFString(std::string_view(takeName(names_, name->bytes()))));
     }
-    listed_.insert(copy.getReference());
+    return true;
+}
+
+void CopiedFields::addUnlisted(PDFDocImpl& document, const PDFSmartPtr<PDFIndirect>& copy) {
+    if (unlisted_.emplace(copy->getReference(), copy).second) {
+        know(document, *copy);
+    }
 }
 
 }  // namespace PDF_Base

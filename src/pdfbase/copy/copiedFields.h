@@ -48,13 +48,15 @@ public:
     // before isListed().
     void readForm(PDFDocImpl& document);
     bool isListed(const IndirectObj& field) const { return listed_.contains(field); }
-    // Gives the copy of a listed field a name of its own, and remembers the copy as listed.
-    void list(PDFDocImpl& document, const PDFIndirect& copy);
+    // Gives the copy of a listed field a name of its own, and remembers the copy as listed. Returns false
+    // when it was listed before.
+    bool list(PDFDocImpl& document, const PDFIndirect& copy);
+    // Adds the copy of a field that the form of its document doesn't list, because the copied page belongs to
+    // another document.
+    void addUnlisted(PDFDocImpl& document, const PDFSmartPtr<PDFIndirect>& copy);
+    const std::map<IndirectObj, PDFSmartPtr<PDFIndirect>>& unlisted() const { return unlisted_; }
 
     std::map<IndirectObj, int> timesAgain;  // how often each page was added again
-    // The copies of fields on pages that were added to another document. The copies are objects of the
-    // document that the pages come from, but the form of that document doesn't list them.
-    std::vector<PDFSmartPtr<PDFIndirect>> unlisted;
     SignatureWidgets signatures;
 
 private:
@@ -65,6 +67,7 @@ private:
     std::size_t elementsRead_ = 0;
     PDFSmartPtr<PDFObject> lastRead_;
     std::set<IndirectObj> listed_;
+    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> unlisted_;
     TakenNames names_;
 };
 

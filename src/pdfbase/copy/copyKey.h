@@ -12,7 +12,7 @@ class PDFDocImpl;
 struct CopyKey {
     IndirectObj reference;
     const PDFDocImpl* document = nullptr;
-    const PDFObject* direct = nullptr;
+    PDFObject* direct = nullptr;
 
     auto operator<=>(const CopyKey&) const = default;
 };

@@ -57,19 +57,13 @@ const PDFString* nameOfField(const IndirectObj& field, PDFDocImpl& document) {
 // Changes to the fields of one source document. Only the copies of these fields get the changes.
 class FieldChanges {
 public:
-    // Begins with what `target` has changed on the pages that it took.
-    FieldChanges(PDFDocImpl& document, const PDFDocImpl& target) : document_(document), copies_(document) {
-        for (const auto& [original, version] : target.ownVersions.all()) {
-            if (original.document == &document) {
-                objects_.emplace(original.reference, followed(version.get())->clone(true));
-            }
-        }
-    }
+    FieldChanges(PDFDocImpl& document, const ObjectCopier& copier)
+        : document_(document), copier_(copier), copies_(document) {}
 
     PDFDictionary* changed(const IndirectObj& field) {
         const auto found = objects_.find(field);
-        return objectAs<PDFDictionary>(found != objects_.end() ? found->second.get()
-                                                               : document_.parseIndirectObj(field));
+        return objectAs<PDFDictionary>(
+            found != objects_.end() ? found->second.get() : copier_.read({field, &document_, nullptr}).get());
     }
     void put(const IndirectObj& field, const char* key, PDFObject* value) { copyOf(field)->put(key, value); }
     // Removes two kinds of kids from the copy of a field: signed fields, and the fields in `unwanted`.
@@ -106,12 +100,15 @@ private:
     PDFDictionary* copyOf(const IndirectObj& field) {
         PDFSmartPtr<PDFObject>& object = objects_[field];
         if (!object) {
-            object = copies_.copyOf(field);
+            const PDFSmartPtr<PDFObject> planned = copier_.read({field, &document_, nullptr});
+            const bool isReplaced = planned && planned.get() != document_.parseIndirectObj(field);
+            object = isReplaced ? planned->clone(true) : copies_.copyOf(field);
         }
         return objectAs<PDFDictionary>(object.get());
     }
 
     PDFDocImpl& document_;
+    const ObjectCopier& copier_;
     ChangedCopies copies_;
     std::map<IndirectObj, PDFSmartPtr<PDFObject>> objects_;
     std::set<IndirectObj> known_;  // arrays that were looked at
@@ -206,10 +203,12 @@ std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source
         for (std::size_t i = 0; annotations && i < annotations->elements.size(); ++i) {
             // This goes up by /Parent, because in damaged forms a field doesn't list all its parts.
             const auto* part = objectAs<PDFIndirect>(annotations->elements[i].get());
-            part = part ? &document.ownVersions.originalOf(*part) : nullptr;
-            while (part && taken.insert(part->getReference()).second) {
-                const auto* const field =
-                    objectAs<PDFDictionary>(source.parseIndirectObj(part->getReference()));
+            while (part) {
+                const CopyKey key = originalKey(*part, source);
+                if (key.document != &source || !taken.insert(key.reference).second) {
+                    break;
+                }
+                const auto* const field = objectAs<PDFDictionary>(source.parseIndirectObj(key.reference));
                 part = field ? objectAs<PDFIndirect>(field->getValueOf("/Parent")) : nullptr;
             }
         }
@@ -399,7 +398,7 @@ std::vector<PDFIndirect*> sourceFields(PDFDocImpl& document, PDFDocImpl& source)
     std::vector<PDFIndirect*> fields = fieldsIn(source, formOf(source), "/Fields");
     if (const auto copied = document.merge.copiedFields.find(&source);
         copied != document.merge.copiedFields.end()) {
-        for (const auto& field : copied->second.unlisted) {
+        for (const auto& [reference, field] : copied->second.unlisted()) {
             fields.push_back(field.get());
         }
     }
@@ -418,7 +417,7 @@ std::map<PDFDocImpl*, SourceForm> prepareSourceFields(PDFDocImpl& document, cons
     std::map<PDFDocImpl*, SourceForm> forms;
     for (PDFDocImpl* const source : sources) {
         PDFDictionary* const form = formOf(*source);
-        FieldChanges changes(*source, document);
+        FieldChanges changes(*source, copier);
         SourceForm& prepared = forms[source];
         const std::vector<PDFIndirect*> tops = sourceFields(document, *source);
         const std::size_t originals = fieldsIn(*source, form, "/Fields").size();  // the others are copies

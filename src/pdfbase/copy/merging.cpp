@@ -113,6 +113,15 @@ void placePages(PDFDocImpl& document, ObjectCopier& copier, PlannedChanges& chan
             countPage(node, changes);
         }
     }
+    // A document may have only the copy of a page that other pages lead to.
+    for (const auto& page : document.pages.pageList) {
+        const PDFDocImpl& source = *page->getOwner()->getDocImpl();
+        const CopyKey key = keyOf(page->getPageIndObj(), source);
+        const auto copy = source.merge.copiedPages.find(key.reference);
+        if (&source != &document && copy != source.merge.copiedPages.end()) {
+            copier.lead({copy->second.original, &source, nullptr}, key);
+        }
+    }
     PDFDictionary& top = *changes.dictionary(root->getReference());
     top.setValue("/Count", static_cast<long>(document.pages.pageList.size()));
 }
@@ -222,7 +231,7 @@ void mergeSources(PDFDocImpl& document, SavePlan& plan) {
     ObjectCopier& copier = *plan.copier;
     PlannedChanges changes(document, plan);
     for (const auto& [original, version] : document.ownVersions.all()) {
-        copier.replace(original, followed(version.get()));
+        copier.replace(original, followed(version.reference.get()));
     }
     SourceList sources = sourcesOf(document);
     if (!sources.empty()) {

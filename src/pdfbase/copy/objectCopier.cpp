@@ -65,6 +65,12 @@ std::pair<const char*, PDFObjectArray*> namedDestination(PDFDictionary& dictiona
     return {};
 }
 
+// Whether an action names a part of the document's structure besides its destination.
+bool leadsToStructure(PDFDictionary& dictionary) {
+    const auto* const action = objectAs<PDFName>(dictionary.getValueOf("/S"));
+    return action && *action == "/GoTo" && dictionary.getValueOf("/SD");
+}
+
 // Visits all dictionaries in an object, and the object itself when it is a dictionary. References aren't
 // followed, and streams aren't visited.
 template <class Visitor>
@@ -99,13 +105,14 @@ std::pair<const char*, PDFSmartPtr<PDFObjectArray>> scaledDestination(PDFDiction
     return {};
 }
 
-// The object as it can stand in another file: without signatures, and with destinations in the place of their
-// names.
+// The object as it can stand in another file: without signatures, with destinations in the place of their
+// names, and without the parts of the document's structure to which links may lead. These parts would bring
+// along the structure of all pages, with texts that are read to blind people.
 PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object, PDFDocImpl& source,
                                            const OwnVersions& versions) {
     bool isBound = false;
     forEachDictionary(object.get(), [&](PDFDictionary& dictionary) {
-        isBound = isBound || namedDestination(dictionary, source).second ||
+        isBound = isBound || leadsToStructure(dictionary) || namedDestination(dictionary, source).second ||
                   hasSignatureDictionary(*source.owner, dictionary) ||
                   scaledDestination(dictionary, source, versions).second;
     });
@@ -116,6 +123,9 @@ PDFSmartPtr<PDFObject> withoutSurroundings(const PDFSmartPtr<PDFObject>& object,
     forEachDictionary(copy.get(), [&](PDFDictionary& dictionary) {
         if (hasSignatureDictionary(*source.owner, dictionary)) {
             dictionary.remove("/V");
+        }
+        if (leadsToStructure(dictionary)) {
+            dictionary.remove("/SD");
         }
         if (const auto [key, array] = namedDestination(dictionary, source); array) {
             dictionary.put(key, array->clone(true));
@@ -140,10 +150,7 @@ bool hasChangedObjects(PDFDocImpl& document) {
 }  // namespace
 
 void ObjectCopier::shareResources(PDFDocImpl& document, PDFDocImpl& equalDocument) {
-    const bool hasVersions = std::ranges::any_of(target_.ownVersions.all(), [&](const auto& version) {
-        return version.first.document == &document || version.first.document == &equalDocument;
-    });
-    if (!hasVersions && !hasChangedObjects(document) && !hasChangedObjects(equalDocument)) {
+    if (!hasChangedObjects(document) && !hasChangedObjects(equalDocument)) {
         equalDocuments_.emplace(&document, &equalDocument);
     }
 }
@@ -157,13 +164,20 @@ void ObjectCopier::replace(const CopyKey& original, PDFObject* replacement) {
     replacements_.insert_or_assign(original, PDFSmartPtr<PDFObject>(replacement));
 }
 
+PDFSmartPtr<PDFObject> ObjectCopier::read(const CopyKey& original) const {
+    const auto replacement = replacements_.find(original);
+    if (replacement != replacements_.end()) {
+        return replacement->second;
+    }
+    PDFDocImpl& document = *original.document->owner->getDocImpl();
+    return PDFSmartPtr<PDFObject>(original.direct ? original.direct
+                                                  : document.parseIndirectObj(original.reference));
+}
+
 PDFSmartPtr<PDFIndirect> ObjectCopier::add(PDFDocImpl& source, PDFObject* root, Reach reach) {
     const CopyKey key = keyOf(root, source);
     if (!has(key)) {
-        const auto replacement = replacements_.find(key);
-        const PDFSmartPtr<PDFObject> object(replacement != replacements_.end() ? replacement->second.get()
-                                            : key.direct                       ? root
-                                                         : source.parseIndirectObj(key.reference));
+        const PDFSmartPtr<PDFObject> object = read(key);
         if (!object) {
             return nullptr;
         }
@@ -236,9 +250,8 @@ void ObjectCopier::walkOwn(const IndirectObj& reference, const Step& from) {
 }
 
 void ObjectCopier::addReference(const PDFIndirect& named, const Step& from, Reach reach) {
-    const PDFIndirect& reference = target_.ownVersions.originalOf(named);
-    PDFDocImpl& source = reference.getDoc() ? *reference.getDoc()->getDocImpl() : *from.source;
-    const CopyKey key{reference.getReference(), &source, nullptr};
+    const CopyKey key = originalKey(named, *from.source);
+    PDFDocImpl& source = *key.document->owner->getDocImpl();
     if (&source == &target_) {
         walkOwn(key.reference, from);
         return;
@@ -246,10 +259,7 @@ void ObjectCopier::addReference(const PDFIndirect& named, const Step& from, Reac
     if (has(key)) {
         return;
     }
-    const auto replacement = replacements_.find(key);
-    const PDFSmartPtr<PDFObject> object(replacement != replacements_.end()
-                                            ? replacement->second.get()
-                                            : source.parseIndirectObj(key.reference));
+    const PDFSmartPtr<PDFObject> object = read(key);
     if (!object || (reach == PAGE && isPageTreePart(object.get()))) {
         return;
     }
@@ -294,18 +304,18 @@ PDFObject* ObjectCopier::select(const IndirectObj& reference) {
 }
 
 std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& named) const {
-    const PDFIndirect& reference = target_.ownVersions.originalOf(named);
-    const PDFDocImpl* const document = reference.getDoc() ? reference.getDoc()->getDocImpl() : current_;
-    if (document != &target_) {
-        const auto found = numbers_.find({reference.getReference(), document, nullptr});
+    const CopyKey key = originalKey(named, *current_);
+    if (key.document != &target_) {
+        const auto found = numbers_.find(key);
         return found == numbers_.end() ? std::nullopt : std::optional(IndirectObj(found->second, 0));
     }
+    const IndirectObj& reference = key.reference;
     // A reference to an object that is left out isn't written, because a later edit may give the number to
     // another object.
-    const auto replacement = plan_.replacements.find(reference.getReference());
+    const auto replacement = plan_.replacements.find(reference);
     if (replacement != plan_.replacements.end()) {
-        const auto shown = plan_.shownPages.find(reference.getReference());
-        return replacement->second               ? std::optional(reference.getReference())
+        const auto shown = plan_.shownPages.find(reference);
+        return replacement->second               ? std::optional(reference)
                : shown != plan_.shownPages.end() ? std::optional(shown->second)
                                                  : std::nullopt;
     }
@@ -314,9 +324,8 @@ std::optional<IndirectObj> ObjectCopier::numberOf(const PDFIndirect& named) cons
     // names no document wasn't read from this file, so it needs no such test.
     const SourceState& own = target_.source;
     const unsigned highest = own.xrefEntries.empty() ? 0 : own.xrefEntries.rbegin()->first.number;
-    const bool isKnown = !reference.getDoc() || reference.getNumber() <= highest ||
-                         own.objectMap.contains(reference.getReference());
-    return isKnown ? std::optional(reference.getReference()) : std::nullopt;
+    const bool isKnown = !named.getDoc() || reference.number <= highest || own.objectMap.contains(reference);
+    return isKnown ? std::optional(reference) : std::nullopt;
 }
 
 }  // namespace PDF_Base

@@ -36,6 +36,12 @@ public:
     // Sets what is written in the place of an object that is added later. With null, that object counts as
     // missing.
     void replace(const CopyKey& original, PDFObject* replacement);
+    // Returns what is written for an object: the object itself, or what takes its place. Null when the object
+    // is missing.
+    PDFSmartPtr<PDFObject> read(const CopyKey& original) const;
+
+    // Lets references to a page that isn't copied lead to a page that is. `shown` is among the copies.
+    void lead(const CopyKey& page, const CopyKey& shown) { numbers_.emplace(page, numbers_.at(shown)); }
 
     // Copies an object with all that it needs. Returns the reference to the copy in the target; null when
     // there is no such object. `root` is a reference or the object itself.

@@ -30,43 +30,35 @@ PDFSmartPtr<PDFObject> copyFrom(PDFDocument* source, PDFObject& original) {
 
 }  // namespace
 
-void lendAnnotations(PDFDictionary& page, PDFDocImpl& source) {
-    std::map<const PDFDictionary*, PDFSmartPtr<PDFIndirect>> lent;  // by the annotations
-    std::vector<PDFObject*> open = {entry<PDFObjectArray>(&page, "/Annots")};
-    while (!open.empty()) {
-        PDFObject* const holder = open.back();
-        open.pop_back();
-        forEachReference(holder, [&](PDFIndirect& reference) {
-            auto* const annotation = followed<PDFDictionary>(&reference, source.owner);
-            if (!annotation || !reference.getDoc() || reference.getDoc() == source.owner ||
-                isPageTreePart(*annotation)) {
-                return;
-            }
-            if (nameOf(annotation, "/Subtype") == "/Widget") {
-                reference = reference.getDoc()->getDocImpl()->ownVersions.originalOf(reference);
-                return;
-            }
-            const auto [copy, isNew] = lent.try_emplace(annotation);
-            if (isNew) {
-                copy->second = source.addObject(annotation->clone(true).get());
-                source.merge.lentObjects.insert(copy->second->getReference());
-                open.push_back(followed(copy->second.get()));
-            }
-            reference = *copy->second;
-        });
-    }
-}
-
 void OwnVersions::takePage(PDFPage& page) {
     const PDFSmartPtr<PDFDictionary> complete = completeCopy(page, true);
     if (!complete) {
         return;
     }
-    const PDFSmartPtr<PDFDictionary> own(copyFrom(page.getOwner(), *complete).get());
-    page.setOwnDictionary(own);
-    if (const PDFDictionary* const resources = take(own->getValueOf("/Resources"))) {
-        for (const auto& [kind, named] : resources->entries()) {
-            take(named.get());
+    page.setOwnDictionary(PDFSmartPtr<PDFDictionary>(copyFrom(page.getOwner(), *complete).get()));
+    const PDFPage& original = *page.original_;
+    if (original.hasOwnAnnotations_) {
+        page.getAnnots();
+    }
+    const OwnVersions& others = original.getDocument()->getDocImpl()->ownVersions;
+    const CopyKey key = keyOf(page.getPageIndObj(), *page.getOwner()->getDocImpl());
+    if (const auto scale = others.scales_.find(key); &others != this && scale != others.scales_.end()) {
+        scales_.insert(*scale);
+    }
+}
+
+void OwnVersions::takeResources(PDFPage& page) {
+    const auto takeEntry = [&page](PDFDictionary& holder, const PDFName& key) {
+        auto* const shared = entry<PDFDictionary>(&holder, key, page.getOwner());
+        if (shared && objectAs<PDFIndirect>(holder.getValueOf(key))) {
+            holder.store(key, copyFrom(page.getOwner(), *shared).get());
+        }
+        return entry<PDFDictionary>(&holder, key, page.getOwner());
+    };
+    if (PDFDictionary* const resources = takeEntry(*page.getPageDic(), "/Resources")) {
+        const PDFDictionary::Entries kinds = resources->entries();
+        for (const auto& [kind, named] : kinds) {
+            takeEntry(*resources, kind);
         }
     }
 }
@@ -79,17 +71,18 @@ void OwnVersions::takeAnnotations(PDFPage& page) {
     }
     const PDFSmartPtr<PDFObjectArray> own(copyFrom(page.getOwner(), *shared).get());
     holder.store("/Annots", own.get());
+    AddedObjects added;
     std::vector<PDFDictionary*> taken;
     for (const auto& element : own->elements) {
-        PDFDictionary* const annotation = take(element.get());
+        PDFDictionary* const annotation = take(element.get(), page, added);
         taken.push_back(annotation);
         if (PDFObject* const popup = annotation ? annotation->getValueOf("/Popup") : nullptr) {
-            taken.push_back(take(popup));
+            taken.push_back(take(popup, page, added));
         }
     }
     for (PDFDictionary* const annotation : taken) {
         if (annotation) {
-            redirect(*annotation);
+            redirect(*annotation, added);
         }
     }
 }
@@ -97,31 +90,52 @@ void OwnVersions::takeAnnotations(PDFPage& page) {
 // Returns the dictionary that a value is or leads to; null when there is none. A reference to a dictionary of
 // another document leads to the own version from then on. Pages and the catalog get no versions here, though
 // a damaged file may name them as annotations.
-PDFDictionary* OwnVersions::take(PDFObject* value) {
+PDFDictionary* OwnVersions::take(PDFObject* value, const PDFPage& page, AddedObjects& added) {
     auto* const reference = objectAs<PDFIndirect>(value);
     auto* const dictionary = followed<PDFDictionary>(value);
-    const bool isForeign = reference && reference->getDoc() != document_.owner;
-    if (!isForeign || !dictionary || isPageTreePart(*dictionary)) {
+    if (!reference || !dictionary || isPageTreePart(*dictionary)) {
         return dictionary;
     }
-    const auto [version, isNew] = versions_.try_emplace(keyOf(reference, *reference->getDoc()->getDocImpl()));
-    if (isNew) {
-        version->second = document_.addObject(copyFrom(reference->getDoc(), *dictionary).get());
-        document_.merge.lentObjects.insert(version->second->getReference());
-        originals_.emplace(version->second->getReference(), reference->clone(true).get());
+    const CopyKey key = originalKey(*reference, document_);
+    if (key.document == &document_) {
+        return dictionary;
     }
-    *reference = *version->second;
+    const bool isOfPage = key.document == page.getOwner()->getDocImpl();
+    PDFSmartPtr<PDFIndirect>& version = isOfPage ? versions_[key].reference : added[key];
+    if (!version) {
+        version = document_.addObject(copyFrom(reference->getDoc(), *dictionary).get());
+        if (isOfPage) {
+            document_.merge.lentObjects.insert(version->getReference());
+            originals_.emplace(version->getReference(), key);
+        }
+    }
+    if (isOfPage && originalsOn_[&page].insert(key).second) {
+        ++versions_[key].pages;
+    }
+    *reference = *version;
     return followed<PDFDictionary>(reference);
 }
 
 // Lets references to originals lead to the versions.
-void OwnVersions::redirect(PDFObject& holder) const {
-    forEachReference(&holder, [this](PDFIndirect& reference) {
-        const auto version = versions_.find(keyOf(&reference, *reference.getDoc()->getDocImpl()));
-        if (version != versions_.end()) {
-            reference = *version->second;
-        }
+void OwnVersions::redirect(PDFObject& holder, const AddedObjects& added) const {
+    forEachReference(&holder, [&](PDFIndirect& reference) {
+        const CopyKey key = originalKey(reference, document_);
+        const auto version = versions_.find(key);
+        const auto copy = added.find(key);
+        reference = version != versions_.end() ? *version->second.reference
+                    : copy != added.end()      ? *copy->second
+                                               : referenceTo(key);
     });
+}
+
+void OwnVersions::forget(const PDFPage& page) {
+    for (const CopyKey& original : originalsOn_[&page]) {
+        if (--versions_.at(original).pages == 0) {
+            versions_.erase(original);
+        }
+    }
+    originalsOn_.erase(&page);
+    scales_.erase(keyOf(page.getPageIndObj(), *page.getOwner()->getDocImpl()));
 }
 
 void OwnVersions::scaleDestinationsTo(const CopyKey& page, float horizontal, float vertical) {
@@ -144,10 +158,18 @@ PDFSmartPtr<PDFObjectArray> OwnVersions::scaled(const PDFObjectArray* destinatio
     return copy;
 }
 
-const PDFIndirect& OwnVersions::originalOf(const PDFIndirect& reference) const {
-    const auto original =
-        reference.getDoc() == document_.owner ? originals_.find(reference.getReference()) : originals_.end();
-    return original == originals_.end() ? reference : *original->second;
+CopyKey OwnVersions::originalOf(const IndirectObj& reference) const {
+    const auto original = originals_.find(reference);
+    return original == originals_.end() ? CopyKey{reference, &document_, nullptr} : original->second;
+}
+
+CopyKey originalKey(const PDFIndirect& reference, const PDFDocImpl& document) {
+    const PDFDocImpl& holder = reference.getDoc() ? *reference.getDoc()->getDocImpl() : document;
+    return holder.ownVersions.originalOf(reference.getReference());
+}
+
+PDFIndirect referenceTo(const CopyKey& object) {
+    return {object.reference.number, object.reference.generation, object.document->owner};
 }
 
 }  // namespace PDF_Base

@@ -3,6 +3,7 @@
 // For the library's own sources; not installed.
 
 #include <map>
+#include <set>
 
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/object/array.h"
@@ -14,24 +15,24 @@ namespace PDF_Base {
 class PDFDocImpl;
 class PDFPage;
 
-// Called when a page that somebody has changed is copied or added to one more document. The changed and new
-// annotations in its dictionary become objects of `source`, the document that the page came from first.
-// Fields have the original widgets again, because the form knows only these.
-void lendAnnotations(PDFDictionary& page, PDFDocImpl& source);
-
 // What a document changes on pages that it took from other documents. The other documents, and all others
-// that took the same pages, must stay as they are. So the document gets versions of its own of the objects
-// that may change, and the page refers to these versions. They are objects of the document, but a save
-// doesn't write them there. It copies them in the place of the originals, so that all other objects that
-// refer to an original, such as the fields of a form, have the changed one.
+// that took the same pages, must stay as they are. So the page gets a dictionary and resources of its own,
+// and the document gets versions of its own of the annotations, to which the page then refers. The versions
+// are objects of the document, but a save doesn't write them there. It copies them in the place of the
+// originals, so that all other objects that refer to an original, such as the fields of a form, have the
+// changed one.
 class OwnVersions {
 public:
     explicit OwnVersions(PDFDocImpl& document) : document_(document) {}
 
-    // Gives an added page a dictionary and resources of its own.
+    // Gives an added page a dictionary of its own. When the page comes from a document that has changed it,
+    // the changes come along.
     void takePage(PDFPage& page);
-    // The same for the annotations of a page that has its own dictionary.
+    // The same for the resources and annotations of a page that has its own dictionary.
+    void takeResources(PDFPage& page);
     void takeAnnotations(PDFPage& page);
+    // Called when an added page is deleted. When it is added again, it is as in the other document.
+    void forget(const PDFPage& page);
 
     // Says that a page of another document has got another size in this document. The destinations that lead
     // to this page belong to the other document, so only their copies are scaled.
@@ -39,24 +40,35 @@ public:
     // Returns a scaled copy of a destination of `source`; null when the destination stays as it is.
     PDFSmartPtr<PDFObjectArray> scaled(const PDFObjectArray* destination, const PDFDocImpl& source) const;
 
-    // Returns the reference to the original when `reference` leads to one of the versions, otherwise
-    // `reference` itself.
-    const PDFIndirect& originalOf(const PDFIndirect& reference) const;
-    // The references to the versions, by the originals.
-    const std::map<CopyKey, PDFSmartPtr<PDFIndirect>>& all() const { return versions_; }
+    // Identifies the original of a version, or any other object of the document itself.
+    CopyKey originalOf(const IndirectObj& reference) const;
+    struct Version {
+        PDFSmartPtr<PDFIndirect> reference;
+        int pages = 0;  // how many pages of the document have it
+    };
+    const std::map<CopyKey, Version>& all() const { return versions_; }  // by the originals
 
 private:
-    PDFDictionary* take(PDFObject* value);
-    void redirect(PDFObject& holder) const;
+    // New annotations that another document has put on the page, and their copies.
+    using AddedObjects = std::map<CopyKey, PDFSmartPtr<PDFIndirect>>;
+    PDFDictionary* take(PDFObject* value, const PDFPage& page, AddedObjects& added);
+    void redirect(PDFObject& holder, const AddedObjects& added) const;
 
     PDFDocImpl& document_;
-    std::map<CopyKey, PDFSmartPtr<PDFIndirect>> versions_;
-    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> originals_;  // by the references to the versions
+    std::map<CopyKey, Version> versions_;
+    std::map<const PDFPage*, std::set<CopyKey>> originalsOn_;
+    std::map<IndirectObj, CopyKey> originals_;  // by the references to the versions
     struct Scale {
         float horizontal = 1;
         float vertical = 1;
     };
     std::map<CopyKey, Scale> scales_;  // by the pages
 };
+
+// Identifies the object that a reference leads to, or the original of this object when it is a version of its
+// own that some document has. `document` is for references that name none.
+CopyKey originalKey(const PDFIndirect& reference, const PDFDocImpl& document);
+// Returns a reference to an object that has a number.
+PDFIndirect referenceTo(const CopyKey& object);
 
 }  // namespace PDF_Base

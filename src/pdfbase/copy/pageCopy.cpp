@@ -60,7 +60,7 @@ PDFSmartPtr<PDFObjectArray> keptAnnotations(const PDFObjectArray& annotations, P
     for (PDFSmartPtr<PDFObject> annotation : annotations.elements) {
         auto* const dictionary = followed<PDFDictionary>(annotation.get(), &owner);
         if (const auto* const reference = objectAs<PDFIndirect>(annotation.get())) {
-            annotation = makeObject<PDFIndirect>(target.ownVersions.originalOf(*reference));
+            annotation = referenceTo(originalKey(*reference, source)).clone(true);
         }
         if (signatures.contains(annotation.get(), owner)) {
             isChanged = true;

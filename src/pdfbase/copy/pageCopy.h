@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
 #include "pdfbase/object/dictionary.h"
@@ -21,7 +22,8 @@ PDFSmartPtr<PDFDictionary> completeCopy(PDFPage& page, bool sharesInherited = fa
 // The objects that giveOwnAnnotations() has made. All of them belong to the document of the original page.
 struct OwnAnnotations {
     std::vector<PDFSmartPtr<PDFIndirect>> objects;
-    std::vector<PDFSmartPtr<PDFIndirect>> fields;  // the fields among `objects` that the form must list
+    // The copied fields that the form must list. Some may have been made for another page.
+    std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> fields;
 };
 // Copies the annotations of a page that is added to a document which has this page already. If the two pages
 // shared their annotations, a change of a note on one page would also change the other page. `copy` is the

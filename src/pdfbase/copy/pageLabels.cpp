@@ -114,7 +114,7 @@ int numberInFile(const PDFPage& page) {
     const auto* const reference = objectAs<PDFIndirect>(page.getPageIndObj());
     const auto& copies = page.getOwner()->getDocImpl()->merge.copiedPages;
     const auto copy = reference ? copies.find(reference->getReference()) : copies.end();
-    return copy == copies.end() ? page.getSourceFilePageNo() : copy->second;
+    return copy == copies.end() ? page.getSourceFilePageNo() : copy->second.numberInFile;
 }
 
 void keepPageLabels(PDFDocImpl& document, SavePlan& plan) {

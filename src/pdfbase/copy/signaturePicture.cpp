@@ -21,15 +21,19 @@ void SignatureWidgets::readForm(PDFDocImpl& document) {
 void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field) {
     struct Part {
         IndirectObj reference;
+        IndirectObj above;
         bool isSigned;  // whether a field above is signed
     };
-    std::vector<Part> open = {{field, false}};
+    std::vector<Part> open = {{field, {}, false}};
     while (!open.empty()) {
         const Part part = open.back();
         open.pop_back();
         auto* const dictionary = objectAs<PDFDictionary>(document.parseIndirectObj(part.reference));
         if (!dictionary || !visited_.insert(part.reference).second) {
             continue;
+        }
+        if (part.above != IndirectObj() && !dictionary->getValueOf("/Parent")) {
+            unnamedFields_.emplace(part.reference, part.above);
         }
         const bool isSigned = part.isSigned || hasSignatureDictionary(*document.owner, *dictionary);
         if (isSigned) {
@@ -44,7 +48,7 @@ void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field)
         const auto* const kids = entry<PDFObjectArray>(dictionary, "/Kids", document.owner);
         for (std::size_t i = 0; kids && i < kids->elements.size(); ++i) {
             if (const auto* const kid = objectAs<PDFIndirect>(kids->elements[i].get())) {
-                open.push_back({kid->getReference(), isSigned});
+                open.push_back({kid->getReference(), part.reference, isSigned});
             }
         }
     }
@@ -57,8 +61,8 @@ bool SignatureWidgets::contains(PDFObject* annotation, PDFDocument& document) co
         return false;
     }
     const auto* const reference = objectAs<PDFIndirect>(annotation);
-    const bool isOwn = reference && (!reference->getDoc() || reference->getDoc() == &document);
-    bool isFound = isOwn && found_.contains(reference->getReference());
+    const CopyKey key = reference ? originalKey(*reference, *document.getDocImpl()) : CopyKey();
+    bool isFound = key.document == document.getDocImpl() && found_.contains(key.reference);
     for (int level = 0; field && !isFound && level < deepestForm; ++level) {
         isFound = hasSignatureDictionary(document, *field);
         field = entry<PDFDictionary>(field, "/Parent", &document);

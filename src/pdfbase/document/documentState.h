@@ -97,6 +97,8 @@ struct PageListState {
     // Whether the page tree of the source is as the standard wants it. If not, other programs may find
     // different pages. This is known when the pages are loaded.
     bool isTreeSound = true;
+    // Whether nobody has looked yet for pages that share annotations. See PDFDocImpl::separatePages().
+    bool mayShareAnnotations = false;
     // The number from setPageNum(). Unless it is 0, getPageNum() returns it until the list is loaded.
     int pageCount = 0;
     enum Edit : unsigned { PAGE_ADDED = 1, PAGE_DELETED = 2, PAGES_SWAPPED = 4, PAGE_MOVED = 8 };
@@ -160,7 +162,7 @@ struct MergeState {
     bool fileKeyKnown = false;
     std::string sourceDigest;
     // Objects of this document that only other documents need, because they have taken pages from this
-    // document: copies of pages and annotations, and values that pages inherit. Also the objects that
+    // document: copies of pages and annotations, and values that pages inherit. Also the versions that
     // `ownVersions` has made. A save of this document leaves these objects out.
     std::set<IndirectObj> lentObjects;
     // For each inherited value that copies of pages need: the object in `lentObjects` that holds the value.
@@ -169,8 +171,13 @@ struct MergeState {
     std::map<const PDFDocImpl*, CopiedFields> copiedFields;  // by the documents that the fields come from
     // The documents whose forms calculate, but not in the last file that was saved. See stoppedForms.h.
     std::set<const PDFDocument*> stoppedForms;
-    // For each copy that addPage() has made of a page of this document: the number of that page in the file.
-    std::map<IndirectObj, int> copiedPages;
+    // The copies that addPage() has made of pages of this document.
+    struct CopiedPage {
+        IndirectObj original;
+        int numberInFile = 0;                                         // of the original
+        std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> fields = {};  // see OwnAnnotations
+    };
+    std::map<IndirectObj, CopiedPage> copiedPages;
 };
 
 // The view settings that callers made, and the page at which the document opens.
@@ -277,6 +284,9 @@ public:
     // Returns the page for a caller, who may change it. So a page of another document gets entries of its own
     // first.
     PDFPage* getOwnPage(int number);
+    // Gives pages that share annotations their own, if OpenedDocument wants this. Called before somebody
+    // changes, moves or deletes a page. Otherwise nobody needs these copies, and the file would only grow.
+    void separatePages();
     int getPageNum();
     void setPageNum(int count);
     bool getPageSize(float& width, float& height, int number);

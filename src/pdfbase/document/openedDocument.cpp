@@ -3,7 +3,6 @@
 #include <fstream>
 #include <utility>
 
-#include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/document/documentVersion.h"
 #include "pdfbase/fields/signatureSearch.h"
@@ -79,7 +78,7 @@ void OpenedDocument::load(std::istream& source, const DocumentKey& key, OpenedFo
         if (!document.pages.isTreeSound) {
             mendPages(document);
         }
-        unshareAnnotations(document);
+        document.pages.mayShareAnnotations = true;
     }
     describe();
 }

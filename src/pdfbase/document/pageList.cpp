@@ -1,8 +1,12 @@
 // The pages of a document, as callers see them.
 
+#include <utility>
+
+#include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/articleThreads.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/io/structureReader.h"
+#include "pdfbase/page/pageMending.h"
 
 namespace PDF_Base {
 
@@ -20,7 +24,17 @@ PDFPage* PDFDocImpl::getPage(int number) {
                : nullptr;
 }
 
+void PDFDocImpl::separatePages() {
+    if (std::exchange(pages.mayShareAnnotations, false)) {
+        if (!pages.isTreeSound) {
+            copyRepeatedPages(*this);
+        }
+        unshareAnnotations(*this);
+    }
+}
+
 PDFPage* PDFDocImpl::getOwnPage(int number) {
+    separatePages();
     PDFPage* const page = getPage(number);
     if (page && !page->hasOwnDictionary()) {
         ownVersions.takePage(*page);

@@ -32,7 +32,7 @@ void visitAnnotations(PDFDocument& document,
                       const std::function<bool(PDFPage& page, PDFObject* element)>& visit) {
     std::map<const PDFObject*, PDFSmartPtr<PDFObject>> visited;  // kept alive, so that addresses stay unique
     for (int number = 1; number <= document.getPageNum(); ++number) {
-        PDFPage* const page = document.getPage(number);
+        PDFPage* const page = document.getDocImpl()->getPage(number);
         const PDFSmartPtr<PDFObjectArray> annotations(page ? page->getAnnots() : nullptr);
         if (!annotations || !visited.emplace(annotations.get(), annotations.get()).second) {
             continue;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 #include <vector>
 
 #include "pdfbase/document/documentState.h"
@@ -181,7 +182,7 @@ bool PDFPage::getPageRect(RectTD& rectangle) {
 void PDFPage::getPageInfo() {
     readBox(MEDIA_BOX);
     readBox(CROP_BOX);
-    getResource();
+    inherited<PDFDictionary>("/Resources", true);
 }
 
 bool PDFPage::isGood() {
@@ -192,7 +193,8 @@ bool PDFPage::initPage() {
     if (!initialised_) {
         initialised_ = true;
         PDFRect box(0, 0, 0, 0);
-        good_ = getBox(MEDIA_BOX, box) && getBox(CROP_BOX, box) && getResource();
+        good_ =
+            getBox(MEDIA_BOX, box) && getBox(CROP_BOX, box) && inherited<PDFDictionary>("/Resources", true);
     }
     return good_;
 }
@@ -221,7 +223,11 @@ PDFNumeric* PDFPage::getRotation() {
     return numberIn(inherited<PDFObject>("/Rotate", false));
 }
 
+// Whoever asks for the resources may change them. So an added page gets its own now.
 PDFDictionary* PDFPage::getResource() {
+    if (ownDictionary_ && !std::exchange(hasOwnResources_, true)) {
+        document_->getDocImpl()->ownVersions.takeResources(*this);
+    }
     return inherited<PDFDictionary>("/Resources", true);
 }
 

@@ -209,6 +209,7 @@ private:
     PDFSmartPtr<PDFObject> pageObject_;
     PDFDictionary* pageDictionary_ = nullptr;  // `ownDictionary_`, or one that the document keeps alive
     PDFSmartPtr<PDFDictionary> ownDictionary_;
+    bool hasOwnResources_ = false;
     bool hasOwnAnnotations_ = false;
     int sourceFilePageNo_ = 0;
     int destFilePageNo_ = 0;

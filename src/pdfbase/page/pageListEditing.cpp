@@ -181,6 +181,7 @@ PDFSmartPtr<PDFDictionary> blankPage(PDFDocImpl& document, float width, float he
 }  // namespace
 
 bool PDFDocImpl::deletePage(int number) {
+    separatePages();
     const PDFSmartPtr<PDFPage> page(getPage(number));
     if (!page) {
         return false;
@@ -194,6 +195,8 @@ bool PDFDocImpl::deletePage(int number) {
         eraseFrom(*place->kids, place->index);
         changeCounts(*place, -1);
         pages.deletedPages.push_back(page);
+    } else {
+        ownVersions.forget(*page);
     }
     auto& list = pages.pageList;
     list.erase(list.begin() + positionOf(number));
@@ -219,6 +222,7 @@ bool PDFDocImpl::movePage(int from, int to) {
     if (!page || !getPage(to)) {
         return false;
     }
+    separatePages();
     placeOwnPages(*this);
     if (!moveInTree(*this, from, to)) {
         return false;
@@ -238,6 +242,7 @@ bool PDFDocImpl::swapPage(int first, int second) {
     if (!getPage(first) || !getPage(second)) {
         return false;
     }
+    separatePages();
     placeOwnPages(*this);
     // When one of the pages belongs to another document, only the own page moves in the tree.
     const bool isDone = !isOwn(*this, first)    ? moveInTree(*this, second, first)

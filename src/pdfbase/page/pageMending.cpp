@@ -81,23 +81,15 @@ bool isDamaged(const PDFStream& stream, UnpackingBudget& limit) {
 }  // namespace
 
 void mendPages(PDFDocImpl& document) {
-    auto& pages = document.pages.pageList;
+    const auto& pages = document.pages.pageList;
     if (pages.empty()) {
         return;
     }
     const PDFSmartPtr<PDFIndirect> root(needReference(document, "/Pages"));
     const auto kids = makeObject<PDFObjectArray>();
     shareInherited(document);
-    std::set<const PDFDictionary*> known;
-    CopyBudget budget;
-    for (auto& page : pages) {
+    for (const auto& page : pages) {
         page->keepInherited();
-        if (!known.insert(page->getPageDic()).second) {
-            shareLargeValues(*page->getPageDic(), {"/Contents", "/Resources", "/Annots"}, document);
-            if (budget.take(*page->getPageDic())) {
-                page = copyOf(*page, document);
-            }
-        }
         page->putObject("/Type", new PDFName("/Page"));
         page->getPageDic()->remove("/Kids");
         page->changeParent(root->clone(true).get());
@@ -109,6 +101,28 @@ void mendPages(PDFDocImpl& document) {
     node.setValue("/Count", static_cast<long>(pages.size()));
     for (const auto& page : pages) {
         page->needReference();
+    }
+}
+
+void copyRepeatedPages(PDFDocImpl& document) {
+    const auto kids = makeObject<PDFObjectArray>();
+    std::set<const PDFDictionary*> known;
+    CopyBudget budget;
+    for (auto& page : document.pages.pageList) {
+        PDFDictionary* const dictionary = page->getPageDic();
+        if (page->getOwner() != document.owner || !dictionary || !dictionary->getValueOf("/Parent")) {
+            continue;  // the page isn't in the tree
+        }
+        if (!known.insert(dictionary).second) {
+            shareLargeValues(*dictionary, {"/Contents", "/Resources", "/Annots"}, document);
+            if (budget.take(*dictionary)) {
+                page = copyOf(*page, document);
+            }
+        }
+        appendTo(*kids, page->getPageIndObj());
+    }
+    if (known.size() < kids->elements.size()) {
+        entry<PDFDictionary>(document.getCatalog(), "/Pages", document.owner)->put("/Kids", kids);
     }
 }
 

@@ -13,9 +13,9 @@ class PDFDocImpl;
 // gives a page a reference, has to call forget().
 class PageNumbers {
 public:
-    // The number of the page, or its first number when the document has the page more than once; 0 when it
-    // isn't there. `owner` is the document that the reference belongs to. The generation of the reference is
-    // ignored.
+    // The number of the page, or its first number when the document has the page more than once. When the
+    // document has only copies of the page, the number of the first copy. 0 when the page isn't there.
+    // `owner` is the document that the reference belongs to. The generation of the reference is ignored.
     int find(PDFDocImpl& document, const IndirectObj& page, const PDFDocImpl* owner);
     void forget() { isKnown_ = false; }
 

@@ -187,6 +187,40 @@ TEST(CopiedPages, ChangeAlone) {
     }
 }
 
+// Some programs write option buttons that don't name their field. The first of two copied pages is deleted.
+TEST(CopiedPages, KeepTheirButtons) {
+    for (const bool areShared : {false, true}) {
+        SCOPED_TRACE(areShared);
+        PdfBuilder pdf = textPages("A", 2);
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[90 0 R]>>>>";
+        pdf.objects[3].insert(2, "/Annots[91 0 R 92 0 R]");
+        pdf.objects[5].insert(2, areShared ? "/Annots[91 0 R 92 0 R]" : "");
+        pdf.objects[90] = "<</FT/Btn/Ff 49152/T(Payment)/V/Card/Kids[91 0 R 92 0 R]>>";
+        pdf.objects[91] = "<</Subtype/Widget/Rect[0 0 9 9]/AS/Off/AP<</N<</Cash 93 0 R/Off 93 0 R>>>>>>";
+        pdf.objects[92] = "<</Subtype/Widget/Rect[9 0 18 9]/AS/Card/AP<</N<</Card 93 0 R/Off 93 0 R>>>>>>";
+        pdf.objects[93] = streamObject("/Type/XObject/Subtype/Form/BBox[0 0 9 9]", "");
+        std::istringstream source(pdf.build());
+        const OpenedDocument opened(source, DocumentKey(), OpenedFor::REWRITING);
+        PDFDocument& document = opened.document();
+        if (!areShared) {
+            EXPECT_TRUE(document.addPage(document.getPage(1)));
+        }
+        EXPECT_TRUE(document.deletePage(1));
+        LoadedFile result(saved(document, false));
+        EXPECT_EQ(fieldsOf(result.document),
+                  areShared ? "Payment 2 signed\n" : "Payment+0000000001 2 signed\n");
+        auto* const form = entry<PDFDictionary>(result.document.getCatalog(), "/AcroForm", &result.document);
+        auto* const field = followed<PDFDictionary>(
+            entry<PDFObjectArray>(form, "/Fields", &result.document)->elements.at(0).get(), &result.document);
+        const auto& kids = entry<PDFObjectArray>(field, "/Kids", &result.document)->elements;
+        const auto& shown =
+            objectAs<PDFObjectArray>(result.document.getPage(areShared ? 1 : 2)->getAnnots())->elements;
+        for (const std::size_t button : {0, 1}) {
+            EXPECT_TRUE(isSameObject(kids.at(button).get(), shown.at(button).get()));
+        }
+    }
+}
+
 // A signature can have only one widget, so the pages go on sharing it.
 TEST(CopiedPages, ShareTheirSignature) {
     PdfBuilder pdf = textPages("A", 3);
@@ -336,6 +370,55 @@ TEST(AddedPages, TakeAlongWhatWasWrittenOnThem) {
         EXPECT_EQ(countOf(file, "(Brown)"), 0);
         EXPECT_EQ(wordsOf(file), letter == &made ? "A1 " : "B1 ");
     }
+}
+
+// A program makes letters from a template. What was filled in goes with the page, also into other documents,
+// and the next letter has nothing of it.
+TEST(AddedPages, KeepWhatWasFilledIn) {
+    PdfBuilder pdf = textPages("A", 2);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]>>>>";
+    pdf.objects[3].insert(2, "/Annots[80 0 R 81 0 R]");
+    pdf.objects[80] = "<</Subtype/Widget/FT/Tx/T(Name)/V(nobody)/Rect[0 0 9 9]/P 3 0 R>>";
+    pdf.objects[81] = "<</Subtype/Text/Contents(nobody)/Rect[9 0 18 9]/P 3 0 R/Popup 82 0 R>>";
+    pdf.objects[82] = "<</Subtype/Popup/Parent 81 0 R/Rect[9 9 18 18]>>";
+    LoadedFile form(pdf.build());
+    const auto fillIn = [](PDFDocument& letter, int number, const char* name) {
+        PDFPage& page = *letter.getPage(number);
+        const auto& annotations = objectAs<PDFObjectArray>(page.getAnnots())->elements;
+        followed<PDFDictionary>(annotations.at(0).get())->put("/V", new PDFString(name));
+        followed<PDFDictionary>(annotations.at(1).get())->put("/Contents", new PDFString(name));
+        page.getResource()->put("/Seal", new PDFString(name));
+    };
+    const auto expectNames = [](PDFDocument& letter, int anns, int nobodies, const std::string& fields) {
+        const std::string file = saved(letter, false);
+        EXPECT_EQ(countOf(file, "(Ann)"), anns);
+        EXPECT_EQ(countOf(file, "(nobody)"), nobodies);
+        LoadedFile result(file);
+        EXPECT_EQ(fieldsOf(result.document), fields);
+    };
+    PDFDocument letter;
+    EXPECT_TRUE(letter.addPage(form.document.getPage(2)));
+    EXPECT_TRUE(letter.addPage(form.document.getPage(1)));
+    fillIn(letter, 2, "Ann");
+    expectNames(letter, 3, 0, "Name 1 signed\n");
+    EXPECT_TRUE(letter.addPage(letter.getPage(2)));
+    expectNames(letter, 6, 0, "Name 1 signed\nName+0000000001 1 signed\n");
+    for (const int number : {2, 3}) {
+        SCOPED_TRACE(number);
+        PDFDocument archive;
+        EXPECT_TRUE(archive.addPage(letter.getPage(number)));
+        expectNames(archive, 3, 0, number == 2 ? "Name 1 signed\n" : "Name+0000000001 1 signed\n");
+        EXPECT_TRUE(archive.addPage(form.document.getPage(1)));
+        fillIn(letter, number, "Ann again");  // the archive stays as it is
+        expectNames(archive, 3, 2, "Name 1 signed\nName+0000000001 1 signed\n");
+    }
+    EXPECT_TRUE(letter.deletePage(3));
+    EXPECT_TRUE(letter.deletePage(2));
+    EXPECT_TRUE(letter.addPage(form.document.getPage(1)));
+    letter.getPage(1)->getResource();
+    expectNames(letter, 0, 2, "Name 1 signed\n");
+    EXPECT_EQ(countOf(saved(letter, false), "(Ann"), 0);
+    expectNames(form.document, 0, 2, "Name 1 signed\n");
 }
 
 TEST(AddedPages, FileKeys) {

@@ -110,7 +110,14 @@ TEST(Merging, ManyPagesHangOnBranches) {
 }
 
 TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
-    LoadedFile a(richFile("A").build());
+    PdfBuilder pdf = richFile("A");
+    std::string& page = pdf.objects[3];
+    page.insert(page.find("81 0 R]"), "82 0 R ");
+    pdf.objects[82] = "<</Subtype/Link/Rect[0 0 9 9]/A<</S/GoTo/D[5 0 R/Fit]/SD[84 0 R/Fit]>>>>";
+    pdf.objects[83] = "<</S/Document/K[84 0 R 85 0 R]>>";  // what each page shows, for blind people
+    pdf.objects[84] = "<</S/H/P 83 0 R/Pg 5 0 R>>";
+    pdf.objects[85] = "<</S/Figure/P 83 0 R/Pg 7 0 R/Alt(a picture on page 3)>>";
+    LoadedFile a(pdf.build());
     for (const bool check : {false, true}) {
         PDFDocument target;
         target.setCheckAnnotation(check);
@@ -119,6 +126,8 @@ TEST(Merging, LeavesOutWhatBelongsToOtherPages) {
         const std::string file = saved(target, false);
         EXPECT_EQ(wordsOf(file), "A1 A2 ");
         EXPECT_EQ(countOf(file, "(A3)"), 0);
+        EXPECT_EQ(countOf(file, "on page 3"), 0);
+        EXPECT_EQ(countOf(file, "/S /GoTo"), 1);
         EXPECT_EQ(outlineOf(file), "A: \n");
         // The article thread keeps the beads on these two pages, and each bead leads to the other one.
         EXPECT_EQ(countOf(file, "/R [0 0 3 3 ]"), 0);
