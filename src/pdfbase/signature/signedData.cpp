@@ -328,7 +328,7 @@ quillmark::TimeStampInfoOwner SignedData::timeStampInformation() const {
 // when the data inside the signature doesn't belong to the content.
 bool SignedData::digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const {
     const auto embedded = embeddedContent();
-    if (CMS_is_detached(data_.get())) {
+    if (embedded.empty()) {
         EVP_MD_CTX* const digest = digestIn(digests);
         const EVP_MD* const algorithm = EVP_MD_CTX_get0_md(digest);
         if (contentDigest_ && kind != SignedContent::TIME_STAMP &&
@@ -403,7 +403,7 @@ SignatureVerdict SignedData::findVerdict(SignedContent kind, const GiveContent& 
     const bool isSound = EVP_MD_get_size(digest) >= SHA_DIGEST_LENGTH &&
                          sk_CMS_SignerInfo_num(CMS_get0_SignerInfos(data_.get())) == 1 &&
                          statesType(*info, wantedType) &&
-                         !isTakenForOther(*info, CMS_is_detached(data_.get()), content) &&
+                         !isTakenForOther(*info, embeddedContent().empty(), content) &&
                          (kind != SignedContent::TIME_STAMP ||
                           X509_check_purpose(signer_, X509_PURPOSE_TIMESTAMP_SIGN, 0) == 1);
     return isSound ? SignatureVerdict::VALID : SignatureVerdict::INVALID;

@@ -92,6 +92,8 @@ private:
     SignatureVerdict findVerdict(SignedContent kind, const GiveContent& content);
     SignatureVerdict checkSigner(SignedContent kind, CMS_SignerInfo& info, BIO& digests);
     const EVP_MD* digestAlgorithm() const;  // null when it is unknown
+    // Empty for a detached signature. Some signing services give a detached signature a content without
+    // bytes.
     std::span<const unsigned char> embeddedContent() const;
     bool digestContent(SignedContent kind, const GiveContent& content, BIO& digests) const;
 

@@ -62,6 +62,21 @@ std::vector<std::string> elementsIn(const std::string& bytes, std::string* tags 
     return contents;
 }
 
+// The parts of a SignedData that can get one more element.
+enum class Part : std::size_t { CONTENT = 2, CERTIFICATES = 3 };
+
+std::string withElement(const std::string& signedData, Part where, const std::string& added) {
+    std::string tags, inner;
+    const std::string content = elementsIn(elementsIn(signedData)[0])[1];
+    const std::vector<std::string> parts = elementsIn(elementsIn(content)[0], &tags);
+    for (std::size_t part = 0; part < parts.size(); ++part) {
+        inner += element(static_cast<unsigned char>(tags[part]),
+                         parts[part] + (part == static_cast<std::size_t>(where) ? added : ""));
+    }
+    const std::string type = "\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01\x07\x02";
+    return element(0x30, type + element(0xA0, element(0x30, inner)));
+}
+
 // Adds an attribute certificate to the certificates in the SignedData.
 std::string withAttributeCertificate(const std::string& signedData) {
     // The attribute certificate has a holder, an issuer, an algorithm, a number, dates and attributes. Their
@@ -73,16 +88,7 @@ std::string withAttributeCertificate(const std::string& signedData) {
                           element(0xA0, element(0x30, element(0x82, "issuer"))) + algorithm +
                           std::string("\x02\x01\x01", 3) + element(0x30, date + date) + element(0x30, ""));
     const std::string certificate = information + algorithm + std::string("\x03\x02\x00\x00", 4);
-    std::string tags, inner;
-    const std::string content = elementsIn(elementsIn(signedData)[0])[1];
-    const std::vector<std::string> parts = elementsIn(elementsIn(content)[0], &tags);
-    for (std::size_t part = 0; part < parts.size(); ++part) {
-        const bool isList = part == 3;
-        inner += element(static_cast<unsigned char>(tags[part]),
-                         parts[part] + (isList ? element(0xA2, certificate) : ""));
-    }
-    const std::string type = "\x06\x09\x2A\x86\x48\x86\xF7\x0D\x01\x07\x02";
-    return element(0x30, type + element(0xA0, element(0x30, inner)));
+    return withElement(signedData, Part::CERTIFICATES, element(0xA2, certificate));
 }
 
 }  // namespace
@@ -201,4 +207,16 @@ TEST_F(HonestSignatures, WithOtherKindsOfCertificates) {
                                           }}}));
     });
     expectValid(file.bytes, WYN_VERIFY_VALID);
+}
+
+// Some signing services give their detached signatures a content of no bytes.
+TEST_F(HonestSignatures, WithAnEmptyContent) {
+    SignedFile file;
+    file.sign([](const std::string& content) {
+        return withElement(makeSignedData(content, Content::DETACHED, {{TestPki::signer()}}), Part::CONTENT,
+                           element(0xA0, element(0x04, "")));
+    });
+    expectValid(file.bytes);
+    file.bytes.replace(file.bytes.find("/Subtype/Widget"), 8, "/Changed");
+    EXPECT_EQ(verify(file.bytes), WYN_VERIFY_INVALID);
 }
