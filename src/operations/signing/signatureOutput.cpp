@@ -450,10 +450,14 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
             // The authority's time stamp is larger than usual, and the next one may differ a little.
             room = attempt.size + 500;
         } else {
-            if (isAnew || state_.isSigned) {
+            if (attempts == mostAttempts || state_.isSigned) {
                 throw QmToolException(QM_ERROR_SIGNATURE,
                                       "The document is damaged: its signature wouldn't be valid.");
             }
+            // In a file with thousands of small objects, one may begin by chance where it would begin if the
+            // signed bytes were a file of their own. In a room of another size, this is somewhere else.
+            constexpr std::size_t step = 101;
+            room = std::max(room, PDF_Base::SignatureRoom().longestSignature()) + step;
             isAnew = true;
             document.getDoc()->compressAllStreams();
         }

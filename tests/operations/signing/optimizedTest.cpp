@@ -76,6 +76,24 @@ TEST(OptimizedSigning, IsAcceptedByOtherReaders) {
     }
 }
 
+// With two of these lengths, the number 99 stands by chance as far behind object 99 as the room for the
+// signature is long. The signature would then count as that of another file.
+TEST(OptimizedSigning, IsntRefusedByChance) {
+    for (std::size_t length = 152; length < 164; ++length) {
+        SCOPED_TRACE(length);
+        PdfBuilder tagged = PdfBuilder::withPages(1);
+        tagged.header = "%PDF-1.4";
+        tagged.objects[1] = "<</Type/Catalog/Pages 2 0 R/StructTreeRoot 5 0 R>>";
+        std::string elements;
+        for (int number = 6; number < 300; ++number) {
+            elements += std::to_string(number) + " 0 R ";
+            tagged.objects[number] = "<</S/P/P 5 0 R/T(" + std::string(length, 'x') + ")>>";
+        }
+        tagged.objects[5] = "<</Type/StructTreeRoot/K[" + elements + "]>>";
+        EXPECT_EQ(complaintsAboutBytes(sign(tagged.build(), {.settings = optimized()}), 1), "");
+    }
+}
+
 TEST(OptimizedSigning, NeedsNoKeyOfThoseWhoMayRead) {
     QmCertInfos recipients;
     QmCertInfo reader;
