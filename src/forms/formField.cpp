@@ -46,6 +46,14 @@ bool readInteger(PDFObject* object, int& value) {
     return number != nullptr;
 }
 
+// Writes ASCII letters as single bytes, because some programs can't read a field's name in UTF-16. They would
+// give the same name to a field of their own.
+PDFString* storedName(std::u16string_view name) {
+    const bool isAscii = std::ranges::all_of(name, [](char16_t unit) { return unit >= ' ' && unit <= '~'; });
+    return isAscii ? new PDFString(std::string_view(std::string(name.begin(), name.end())))
+                   : new PDFString(name);
+}
+
 // Removes the entry when the value is 0, because a missing entry means 0.
 void putInteger(PDFDictionary& dictionary, const char* key, int value) {
     if (value == 0) {
@@ -104,7 +112,7 @@ void CBaseField::setTcontents(const PDFString& name) {
         // getContents() keeps the full name in `present`, and returns the same object next time.
         present->putUniStr(wanted.data(), static_cast<long>(wanted.size()));
     }
-    field.put("/T", new PDFString(stored));
+    field.put("/T", storedName(stored));
 }
 
 // --- place and flags
@@ -121,7 +129,11 @@ bool CBaseField::getRectangle(PL_RectangleTD& rectangle) const {
 void CBaseField::setRectangle(const PL_RectangleTD& rectangle, bool) {
     const auto [left, right] = std::minmax(rectangle.x1, rectangle.x2);
     const auto [bottom, top] = std::minmax(rectangle.y1, rectangle.y2);
-    field_->setRect(left, bottom, right, top);
+    PL_RectangleTD present;
+    if (!getRectangle(present) || std::minmax(present.x1, present.x2) != std::minmax(left, right) ||
+        std::minmax(present.y1, present.y2) != std::minmax(bottom, top)) {
+        field_->setRect(left, bottom, right, top);
+    }
 }
 
 bool CBaseField::getFflag(int& flags) const {
@@ -151,10 +163,24 @@ void CBaseField::setFfflag(int flags) {
 
 // --- looks
 
+PDFDictionary& CBaseField::looks() const {
+    return drawnLooks_ ? *drawnLooks_ : *field_->getAcroformDic();
+}
+
+void CBaseField::keepLooks() {
+    drawnLooks_ = nullptr;
+    const auto copy = makeObject<PDFDictionary>();
+    for (const char* const key : {"/MK", "/BS", "/DA"}) {
+        if (PDFObject* const value = looks().getValueOf(key)) {
+            copy->put(key, value->clone(true));
+        }
+    }
+    drawnLooks_ = copy;
+}
+
 bool CBaseField::getColor(const char* key, PL_ColorTD& color) const {
-    PDFDictionary* looks = nullptr;
-    field_->getMK(looks);
-    const PL_ColorTD found = rgb(fewNumbers(looks, key, field_->getDoc()));
+    auto* const colors = entry<PDFDictionary>(&looks(), "/MK", field_->getDoc());
+    const PL_ColorTD found = rgb(fewNumbers(colors, key, field_->getDoc()));
     if (found.type != COLOR_NONE) {
         color = found;
     }
@@ -163,10 +189,11 @@ bool CBaseField::getColor(const char* key, PL_ColorTD& color) const {
 
 void CBaseField::setColor(const char* key, const PL_ColorTD& color) {
     const std::vector<float> values = components(color);
+    PDFDictionary& colors = unsharedDictionary(looks(), "/MK", field_->getDoc());
     if (values.empty()) {
-        ownDictionary("/MK").remove(key);
+        colors.remove(key);
     } else {
-        putNumbers(ownDictionary("/MK"), key, values);
+        putNumbers(colors, key, values);
     }
 }
 
@@ -187,8 +214,7 @@ void CBaseField::setBCcolor(const PL_ColorTD& color) {
 }
 
 bool CBaseField::getBorder(PL_BorderTD& border) const {
-    PDFDictionary* style = nullptr;
-    field_->getBS(style);
+    auto* const style = entry<PDFDictionary>(&looks(), "/BS", field_->getDoc());
     if (!style) {
         return false;
     }
@@ -205,7 +231,7 @@ bool CBaseField::getBorder(PL_BorderTD& border) const {
 
 void CBaseField::setBorder(const PL_BorderTD& border) {
     const bool isDrawn = border.subtype >= BORDER_SOLID && border.subtype <= BORDER_UNDERLINED;
-    PDFDictionary& style = ownDictionary("/BS");
+    PDFDictionary& style = unsharedDictionary(looks(), "/BS", field_->getDoc());
     style.clear();
     style.setValue("/W", isDrawn ? std::max(border.width, 0.0F) : 0.0F);
     if (isDrawn) {
@@ -217,7 +243,7 @@ void CBaseField::setBorder(const PL_BorderTD& border) {
 }
 
 bool CBaseField::getFont(PL_uFontTD& font) const {
-    const auto* const text = objectAs<PDFString>(field_->getContents("/DA"));
+    const auto* const text = entry<PDFString>(&looks(), "/DA", field_->getDoc());
     const auto style = text ? readTextStyle(text->bytes()) : std::nullopt;
     if (!style) {
         return false;
@@ -246,17 +272,16 @@ void CBaseField::setFont(const PL_uFontTD& font) {
     const auto* const used = std::ranges::find(colorOperators, color.size(), &ColorOperator::components);
     text += ' ';
     text += used->name;
-    field_->getAcroformDic()->put("/DA", new PDFString(std::string_view(text)));
+    looks().put("/DA", new PDFString(std::string_view(text)));
 }
 
 bool CBaseField::getRotate(int& degrees) const {
-    PDFDictionary* looks = nullptr;
-    field_->getMK(looks);
-    return looks && readInteger(entry(looks, "/R", field_->getDoc()), degrees);
+    auto* const turned = entry<PDFDictionary>(&looks(), "/MK", field_->getDoc());
+    return turned && readInteger(entry(turned, "/R", field_->getDoc()), degrees);
 }
 
 void CBaseField::setRotate(int degrees) {
-    putInteger(ownDictionary("/MK"), "/R", degrees);
+    putInteger(unsharedDictionary(looks(), "/MK", field_->getDoc()), "/R", degrees);
 }
 
 }  // namespace PDF_Acroform

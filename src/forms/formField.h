@@ -86,11 +86,17 @@ protected:
     // Returns the dictionary in this entry of the widget, ready to be changed. A dictionary that other
     // widgets may share is copied first.
     PDF_Base::PDFDictionary& ownDictionary(const char* key);
+    // From here on, background, border, font and rotation only change what buildAppearance() draws. The
+    // widget keeps what it says about them.
+    void keepLooks();
 
     std::u16string fontFamily_;
     int fontWeight_ = 0;
+    PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> drawnLooks_;  // null before keepLooks()
 
 private:
+    // The dictionary with the entries /MK, /BS and /DA, which describe the looks.
+    PDF_Base::PDFDictionary& looks() const;
     bool getColor(const char* key, PDF_Base::PL_ColorTD& color) const;
     void setColor(const char* key, const PDF_Base::PL_ColorTD& color);
 
@@ -134,6 +140,9 @@ public:
     // stand upright for the reader, unless getRotate() gives an angle other than 0. Throws a Failure of the
     // kind PICTURE when the image or page to show is missing or can't be read.
     void buildAppearance() override;
+    // Tells that an earlier signature covers the field. Other programs call that signature invalid when the
+    // field gets more than a value and an appearance. So the widget keeps what it says about its looks.
+    void setCovered() { isCovered_ = true; }
     const AppearanceFlaws& flaws() const { return flaws_; }  // the faults of the last appearance
     int getKind() const override;
 
@@ -175,6 +184,7 @@ private:
     PDF_Base::PDFSmartPtr<PDF_Base::PDFIndirect> reference_;
     PDF_Base::PDFSmartPtr<PDF_Base::PDFStream> appearance_;
 
+    bool isCovered_ = false;
     AppearanceFlaws flaws_;
 
     // Texts, pictures and settings for the appearance.

@@ -125,6 +125,9 @@ void CSigField::setSigKey(CryptoHandle certificate, const char* buildProperties,
         }
     }
     fieldDictionary().put("/V", reference_->clone(true));
+    if (isCovered_) {
+        keepLooks();
+    }
 }
 
 void CSigField::setSignatureSize(std::size_t bytes) {
@@ -306,6 +309,7 @@ PassingSignature::~PassingSignature() {
     field_.reference_ = nullptr;
     field_.appearance_ = appearance_;
     field_.flaws_ = flaws_;
+    field_.drawnLooks_ = nullptr;
     field_.image_.reset();
     field_.imagePath_.clear();
     field_.importedPageMark_.reset();

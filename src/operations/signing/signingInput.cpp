@@ -116,6 +116,11 @@ void SigningContext::scanFields() {
     state_.hasUnreadableSignature |= state_.document->isRebuilt() && !state_.isSigned &&
                                      PDF_Base::mayHoldSignatures(*state_.form->getDoc());
     state_.isSigned |= state_.hasUnreadableSignature;
+    if (state_.isSigned) {
+        for (const auto& [covered, handle] : state_.fields) {
+            covered->setCovered();
+        }
+    }
     for (const auto& [end, number] : fieldsByEnd) {
         state_.signingOrder.push_back(number);
     }

@@ -372,7 +372,7 @@ private:
     PDFDictionary& planInformation(SavePlan& plan, const OutputRequest& request);
     void planSecurity(SavePlan& plan, const OutputRequest& request);
     void protectOutput(SavePlan& plan, const OutputRequest& request);
-    void putIdentifiers(SavePlan& plan, PDFDictionary& information);
+    std::string putIdentifiers(SavePlan& plan);  // returns the present time as a date
 
     std::string sourceVersion_;  // found out by getVersion()
 };

@@ -10,6 +10,7 @@
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/document/documentVersion.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
 #include "pdfbase/io/heldOutput.h"
@@ -242,8 +243,14 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     plan.version = std::max<std::string>(source.headerVersion, headerOf(request.version));
     PDFDictionary& information = planInformation(plan, request);
     planSecurity(plan, request);
-    putIdentifiers(plan, information);
-    putMetadata(plan, information, request.information || output.hasNewInformation);
+    const std::string date = putIdentifiers(plan);
+    const bool hasNewTexts = request.information || output.hasNewInformation;
+    // The metadata of an archive repeat the date of the last change. When a signature covers them, both stay:
+    // other programs call the signature invalid when a later update changes the metadata.
+    if (hasNewTexts || !request.isUpdate || archivePart() == 0 || signaturesIn(*owner).empty()) {
+        information.setValue("/ModDate", date.c_str(), false);
+        putMetadata(plan, information, hasNewTexts);
+    }
 }
 
 PDFDictionary& PDFDocImpl::planInformation(SavePlan& plan, const OutputRequest& request) {
@@ -324,10 +331,9 @@ void PDFDocImpl::protectOutput(SavePlan& plan, const OutputRequest& request) {
     plan.version = std::max<std::string>(plan.version, headerOf(lowest));
 }
 
-void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
+std::string PDFDocImpl::putIdentifiers(SavePlan& plan) {
     std::string date, now;
     security.calcFileID(now, date);
-    information.setValue("/ModDate", date.c_str(), false);
 
     // The key of an encrypted source depends on the first identifier. So this identifier stays as long as the
     // output keeps the security of the source.
@@ -341,6 +347,7 @@ void PDFDocImpl::putIdentifiers(SavePlan& plan, PDFDictionary& information) {
         appendTo(*identifiers, identifier.get());
     }
     plan.trailer->put("/ID", identifiers.get());
+    return date;
 }
 
 }  // namespace PDF_Base

@@ -373,8 +373,7 @@ void PDFAcroformList::InsertTcontentsSet(PDFAcroform* field) {
         return;
     }
     if (const auto* const name = objectAs<PDFString>(field->getContents("/T"))) {
-        name->getCPUEndianUniStr();
-        signatureNames_.emplace(name->bytes());
+        signatureNames_.emplace(PDFString(name->text()).bytes());
     }
 }
 

@@ -206,6 +206,9 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
     if (!dictionary || (dictionary->getValueOf("/Type") && !dictionary->isType(PDFName("/XRef")))) {
         return false;
     }
+    // The stream may have no row for itself. Its number stays its own: when a new object gets it, other
+    // programs say that the update has replaced an object which an earlier signature covers.
+    addRow(number, 0, -1, 0, 0);
     const bool hasBody = readToken(cursor_) == "stream";
     std::vector<std::uint8_t> rows;
     if (hasBody) {

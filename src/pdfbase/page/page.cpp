@@ -119,12 +119,12 @@ T* PDFPage::inherited(const PDFName& key, bool remember) {
     return nullptr;
 }
 
-PDFObject* PDFPage::readBox(PAGE_BOX_NAME box) {
+PDFObject* PDFPage::boxOf(PAGE_BOX_NAME box, bool remember) {
     switch (box) {
         case MEDIA_BOX:
-            return inherited<PDFObject>("/MediaBox", true);
+            return inherited<PDFObject>("/MediaBox", remember);
         case CROP_BOX:
-            return inherited<PDFObject>("/CropBox", true);
+            return inherited<PDFObject>("/CropBox", remember);
         case BLEED_BOX:
             return getObject("/BleedBox", true);
         case TRIM_BOX:
@@ -135,8 +135,12 @@ PDFObject* PDFPage::readBox(PAGE_BOX_NAME box) {
     return nullptr;
 }
 
+PDFObject* PDFPage::readBox(PAGE_BOX_NAME box) {
+    return boxOf(box, true);
+}
+
 bool PDFPage::getBox(PAGE_BOX_NAME box, PDFRect& rectangle) {
-    PDFObject* const value = readBox(box);
+    PDFObject* const value = boxOf(box, false);
     std::vector<float> numbers = boxIn(value, owner_);
     if (numbers.empty()) {
         rectangle.elements.resize(boxNumbers);

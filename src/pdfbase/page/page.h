@@ -71,9 +71,11 @@ public:
     PDFObject* getObject(const PDFName& key, bool resolve);
     void putObject(const PDFName& key, PDFObject* value);
 
-    PDFObject* readBox(PAGE_BOX_NAME box);  // null when there is none
+    // Returns null when there is none. An inherited box is copied into the page's dictionary.
+    PDFObject* readBox(PAGE_BOX_NAME box);
     // Returns false when the box isn't an array of four numbers. `rectangle` may then hold some of its
-    // numbers.
+    // numbers. The page stays as it is, so that an update doesn't write a box that an earlier signature
+    // doesn't know there.
     bool getBox(PAGE_BOX_NAME box, PDFRect& rectangle);
     bool checkRectangle(PDFObject* box);
 
@@ -190,6 +192,7 @@ private:
     // is none. With `remember`, the page gets a copy of an inherited value.
     template <class T>
     T* inherited(const PDFName& key, bool remember);
+    PDFObject* boxOf(PAGE_BOX_NAME box, bool remember);
     // The contents as an array that no other page has; null when there are none.
     PDFObjectArray* ownContentArray();
     PDFSmartPtr<PDFIndirect> newContent(std::string_view text);

@@ -1,6 +1,7 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <array>
+#include <regex>
 #include <sstream>
 
 #include "operations/certificates/certLists.h"
@@ -10,9 +11,11 @@
 #include "support/environmentVariable.h"
 #include "support/germanLocale.h"
 #include "support/pdfBuilder.h"
+#include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
 using namespace QMPlexaCP;
+using testing::HasSubstr;
 
 namespace {
 
@@ -297,6 +300,52 @@ TEST(Signing, KnowsFieldsOfOtherProducers) {
             std::istringstream result(out.str());
             reader.inputDigsign(result, "");
             EXPECT_FALSE(reader.enumDigsign(0, info));
+        }
+    }
+}
+
+// Programs that judge later changes accept only a new value and appearance of a field, and new annotations on
+// its page. Whatever else changes makes the first signature invalid for them.
+TEST(Signing, LeavesWhatAnEarlierSignatureCovers) {
+    PdfBuilder builder = PdfBuilder::withPages(1);
+    builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[20 0 R 21 0 R]>>>>";
+    builder.objects[2] = "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 500 500]/CropBox[0 0 400 500]>>";
+    builder.objects[3] = "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[20 0 R 21 0 R]>>";
+    const std::string field = "<</FT/Sig/Type/Annot/Subtype/Widget/P 3 0 R/F 4";
+    builder.objects[20] = field + "/T(First)/Rect[0 0 0 0]>>";
+    builder.objects[21] =
+        field + "/T(Second)/Rect[100.000001 90 10 10]/MK<</BC[0.2]/R 90>>/BS 22 0 R/DA(/F1 7 Tf)>>";
+    builder.objects[22] = "<</W 3/S/D/D[2]>>";
+    const std::string once = sign(builder.build(), {.field = "First"});
+    const TemporaryFolder folder;
+    const auto keptOf = [&folder](const std::string& file, int number) {
+        writeFile(folder.file("file.pdf"), file);
+        const std::regex permitted(R"(/(AP << /N \d+ 0 R >>|V \d+ 0 R|Annots \[[^\]]*\]) )");
+        return std::regex_replace(
+            runTool({"qpdf", "--show-object=" + std::to_string(number), folder.file("file.pdf")}).output,
+            permitted, "");
+    };
+
+    for (const char* const name : {"Second", "New"}) {
+        SCOPED_TRACE(name);
+        SigningToolkit toolkit(once);
+        QmDigsignInfo info;
+        if (!toolkit.getDigsign(info, name)) {
+            info.setName(name);
+            info.setRect(1, 200, 10, 300, 90);
+            ASSERT_TRUE(toolkit.createDigsign(info));
+        }
+        info.setCertInfo(certInfo(TestPki::signer()), CERTADD_SIGNER);
+        info.setBackColor(0, 1, 0);
+        std::ostringstream out;
+        toolkit.outputSignDigsign(out, info, plain(), nullptr, SIGN_REAL);
+        const std::string twice = out.str();
+        EXPECT_EQ(complaintsAbout(twice, 2), "");
+        EXPECT_THAT(throughQpdf(twice, {"--stream-data=uncompress"}), HasSubstr("0  1  0  rg"));
+        // Some programs can't read a name in UTF-16, and would give it to a field of their own.
+        EXPECT_THAT(twice.substr(once.size()), HasSubstr("(" + std::string(name) + ")"));
+        for (const int number : {2, 3, 20, 21, 22}) {
+            EXPECT_EQ(keptOf(twice, number), keptOf(once, number));
         }
     }
 }

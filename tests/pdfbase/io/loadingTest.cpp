@@ -154,7 +154,7 @@ TEST(Loading, RowsOfCrossReferenceStreams) {
     const std::string base = builder.build();
     const auto withRows = [&base](const std::string& entries, const std::string& rows) {
         const std::string previous = base.substr(base.rfind("startxref") + 10);
-        return base + "20 0 obj\n" +
+        return base + "11 0 obj\n" +
                streamObject(
                    "/Type/XRef/Size 21/Root 1 0 R" + entries + "/Prev " + std::to_string(std::stol(previous)),
                    rows) +
@@ -175,11 +175,11 @@ TEST(Loading, RowsOfCrossReferenceStreams) {
     for (const unsigned number : {5U, 6U, 12U}) {
         EXPECT_EQ(offsets.json(number), offsets.json(1));
     }
-    // The number of a new object is one above the highest number that has a row. Numbers outside the valid
-    // range don't count.
+    // The number of a new object is one above the highest number that has a row, or that the stream itself
+    // has. Numbers outside the valid range don't count.
     EXPECT_EQ(offsets.document.addObject(new PDFNull)->getNumber(), 13U);
     Loaded far(withRows("/W[0 2 0]/Index[8388608 1 -5 1 4294967301 1]", std::string{0, at, 0, at, 0, at}));
-    EXPECT_EQ(far.document.addObject(new PDFNull)->getNumber(), 11U);
+    EXPECT_EQ(far.document.addObject(new PDFNull)->getNumber(), 12U);
 }
 
 // If deleted objects were still read, a save would bring them back, although other programs don't show them.

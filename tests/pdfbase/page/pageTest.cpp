@@ -70,6 +70,8 @@ TEST(Page, Boxes) {
     PDFRect box(0, 0, 0, 0);
     EXPECT_TRUE(document.page->getBox(PDFPage::MEDIA_BOX, box));
     EXPECT_THAT(box.elements, ElementsAre(9, 8, 7, 6));
+    EXPECT_EQ(document.page->getObject("/MediaBox", false), nullptr);
+    EXPECT_NE(document.page->readBox(PDFPage::MEDIA_BOX), nullptr);
     EXPECT_NE(document.page->getObject("/MediaBox", false), nullptr);
     EXPECT_FALSE(document.page->getBox(PDFPage::TRIM_BOX, box));
     EXPECT_THAT(box.elements, ElementsAre(1, 2, 7, 6));
