@@ -396,7 +396,15 @@ bool CAnnotsOperation::setStampData(const StampAnnot& data) {
 
 bool CAnnotsOperation::getStampData(StampAnnot& data) const {
     return assignIf(getAnnot(), data, [&] {
-        return StampAnnot{nameOrDefault(*getAnnot(), stamps), state_->readStampPicture()};
+        StampAnnot read = {nameOrDefault(*getAnnot(), stamps)};
+        const bool isReadable = succeeds([&] {
+            read.picture = state_->readStampPicture();
+            return true;
+        });
+        if (!isReadable) {
+            read.picture = {std::make_shared<const std::string>(), storedName(*getAnnot()), std::nullopt};
+        }
+        return read;
     });
 }
 

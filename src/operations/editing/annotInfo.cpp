@@ -186,7 +186,13 @@ bool qm_AnnotInfo::setDataOf(PDF_Base::CAnnotsOperation& to) {
     MarkUpAnnot shared = markUp;
     if (shared.popup && (shared.popup->rect.left == shared.popup->rect.right ||
                          shared.popup->rect.top == shared.popup->rect.bottom)) {
-        shared.popup.reset();
+        // Browsers write windows without a place. Such a window stays.
+        MarkUpAnnot before;
+        const bool isStored =
+            to.getMarkUpData(before) && before.popup && before.popup->rect == shared.popup->rect;
+        if (!isStored) {
+            shared.popup.reset();
+        }
     }
     if (!to.setMarkUpData(shared)) {
         return false;

@@ -110,12 +110,18 @@ TEST(Annotations, AreListedBesideOtherKinds) {
 }
 
 TEST(Annotations, KeepWhatWasSaidOfThem) {
-    OpenToolkit open(twoPages("<</Subtype/Link/Rect[0 0 9 9]/A<</S/JavaScript/JS(run)>>>>"));
+    OpenToolkit open(
+        twoPages("<</Subtype/Link/Rect[0 0 9 9]/A<</S/JavaScript/JS(run)>>>>"
+                 "<</Subtype/Text/Rect[0 0 9 9]/Popup<</Subtype/Popup/Rect[0 0 0 0]/Open true>>>>"));
     QmToolkit& toolkit = open.toolkit;
     QmAnnotInfo script;
     ASSERT_TRUE(toolkit.enumAnnot(1, script));
     script.setCommContents("a script");
     EXPECT_TRUE(toolkit.modifyAnnot(1, script));
+    QmAnnotInfo withWindow;
+    ASSERT_TRUE(toolkit.nextAnnot(withWindow));
+    withWindow.setCommContents("a window without a size");
+    EXPECT_TRUE(toolkit.modifyAnnot(1, withWindow));
 
     QmAnnotInfo link = described(ANNOT_TYPE_LINK);
     link.setLinkType(LINK_ANNOT_OTHER_PDF);
@@ -143,6 +149,9 @@ TEST(Annotations, KeepWhatWasSaidOfThem) {
     QmAnnotInfo read;
     ASSERT_TRUE(again.toolkit.enumAnnot(1, read));
     EXPECT_EQ(read.getCommContents(), "a script");
+    ASSERT_TRUE(again.toolkit.nextAnnot(read));
+    EXPECT_EQ(read.getCommContents(), "a window without a size");
+    EXPECT_TRUE(read.getPopUpOpen());
     ASSERT_TRUE(again.toolkit.nextAnnot(read));
     EXPECT_EQ(read.getLinkType(), LINK_ANNOT_OTHER_PDF);
     EXPECT_EQ(read.getLinkedFileName(FILE_SYSTEM_ANY), "b.pdf");
