@@ -17,12 +17,12 @@ class WynModuleImpl;
 // you need by their names, and pass them to an operation:
 //
 //     WynModule module;
-//     if (module.load() != WYN_SUCCESS) {
+//     WynSignInfo sign;
+//     ...
+//     if (module.load() != WYN_SUCCESS ||
+//         module.getSignInfo(module.getSignSelectName(), sign) != WYN_SUCCESS || ...) {
 //         return report(module.getErrorMessage());
 //     }
-//     WynSignInfo sign;
-//     module.getSignInfo(module.getSignSelectName(), sign);
-//     ...
 //     if (module.addDigSig(input, output, security, 0, nullptr, nullptr, &sign, &certificate,
 //                          WYN_VERIFY_STORED) != WYN_SUCCESS) {
 //         report(module.getErrorMessage());
