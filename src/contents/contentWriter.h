@@ -234,13 +234,14 @@ private:
         std::size_t count = 1;
         float opacity = 1;
     };
-    // The colours, the line width and the way of showing text that the functions of this class have set.
+    // The colours, the line width and the ways of showing text that the functions of this class have set.
     // saveState() keeps these values, and restoreState() brings them back.
     struct PaintState {
         Paint fill;
         Paint stroke;
         double lineWidth = 1;
         int textMode = 0;
+        double textRise = 0;
     };
     // The position of the next text. `matrix` still has to be applied to the other members.
     struct TextPosition {
@@ -269,6 +270,7 @@ private:
     void moveLine(float x, float y, std::string_view word);
     TextFonts* otherFontsFor(const icu::UnicodeString& text) const;
     void showText2(const icu::UnicodeString& text);
+    bool showArranged(const icu::UnicodeString& piece);
     void advance(const icu::UnicodeString& text, std::string_view codes);
 
     GraphicState state_;

@@ -4,7 +4,10 @@
 #include <unicode/uchar.h>
 #include <unicode/ushape.h>
 
+#include <algorithm>
 #include <memory>
+
+#include "pdfbase/fonts/textPiece.h"
 
 namespace PDF_Base {
 
@@ -31,7 +34,8 @@ UnicodeString joined(const UnicodeString& text) {
     return result;
 }
 
-UnicodeString withArabicForms(const UnicodeString& text) {
+// Gives Arabic letters the forms that they have in a word. Unicode has such forms for most of them.
+UnicodeString withForms(const UnicodeString& text) {
     UErrorCode error = U_ZERO_ERROR;
     UnicodeString result;
     const int length = u_shapeArabic(
@@ -41,10 +45,28 @@ UnicodeString withArabicForms(const UnicodeString& text) {
     return U_SUCCESS(error) ? result : text;
 }
 
-constexpr char16_t nonJoiner = u'\u200C', joiner = u'\u200D';
+bool hasMarks(const UnicodeString& text) {
+    const char16_t* const units = text.getBuffer();
+    return std::any_of(units, units + text.length(),
+                       [](char16_t unit) { return (U_GET_GC_MASK(unit) & U_GC_M_MASK) != 0; });
+}
 
-// Returns the text as printable() gives it, perhaps with the joiners, which are invisible, too.
-UnicodeString visible(const UnicodeString& source, bool keepsJoiners) {
+// Gives the letters of Arabic words their forms. Words with vowel signs, or with letters that lack such
+// forms, stay as they are: the font arranges them.
+UnicodeString withArabicForms(const UnicodeString& text) {
+    UnicodeString result;
+    for (int begin = 0; begin < text.length();) {
+        const TextPiece piece = pieceAt(text, begin);
+        const UnicodeString part(text, begin, piece.end - begin);
+        const UnicodeString formed = piece.isArranged && !hasMarks(part) ? withForms(part) : part;
+        result.append(pieceAt(formed, 0).isArranged ? part : formed);
+        begin = piece.end;
+    }
+    return result;
+}
+
+// Returns the text as printable() gives it, but with all joiners.
+UnicodeString visible(const UnicodeString& source) {
     UnicodeString result;
     for (int i = 0; i < source.length(); i = source.moveIndex32(i, 1)) {
         const UChar32 character = source.char32At(i);
@@ -52,7 +74,7 @@ UnicodeString visible(const UnicodeString& source, bool keepsJoiners) {
         if (type == U_CONTROL_CHAR || type == U_LINE_SEPARATOR || type == U_PARAGRAPH_SEPARATOR) {
             result.append(u' ');
         } else if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) ||
-                   (keepsJoiners && (character == nonJoiner || character == joiner))) {
+                   isJoiner(character)) {
             result.append(character);
         }
     }
@@ -62,16 +84,29 @@ UnicodeString visible(const UnicodeString& source, bool keepsJoiners) {
 }  // namespace
 
 UnicodeString printable(const UnicodeString& source) {
-    return visible(source, false);
+    const UnicodeString text = visible(source);
+    const char16_t* const units = text.getBuffer();
+    if (std::none_of(units, units + text.length(), isJoiner)) {
+        return text;
+    }
+    UnicodeString result;
+    for (int begin = 0; begin < text.length();) {
+        const TextPiece piece = pieceAt(text, begin);
+        for (; begin < piece.end; ++begin) {
+            if (piece.isArranged || !isJoiner(text[begin])) {
+                result.append(text[begin]);
+            }
+        }
+    }
+    return result;
 }
 
 UnicodeString shownText(std::u16string_view text) {
     // Joiners go last: they decide which forms the letters beside them have.
-    return printable(withArabicForms(joined(visible({text.data(), static_cast<int>(text.size())}, true))));
+    return printable(withArabicForms(joined(visible({text.data(), static_cast<int>(text.size())}))));
 }
 
-// A Hebrew vowel point comes before its letter, as fonts expect: it has no width, and the letter is drawn
-// over it.
+// A Hebrew vowel point comes before its letter, since people read it after the letter.
 UnicodeString inOrderOfPage(const UnicodeString& line, UBiDiLevel direction) {
     UErrorCode error = U_ZERO_ERROR;
     const std::unique_ptr<UBiDi, void (*)(UBiDi*)> order(ubidi_open(), ubidi_close);

@@ -12,11 +12,12 @@
 namespace PDF_Base {
 
 // Returns the text without invisible characters, such as the soft hyphen. Control characters and line
-// separators become blanks.
+// separators become blanks. Joiners stay where the font arranges the letters, see pdfbase/fonts/textPiece.h.
 PDFCONTENT_EXPORT icu::UnicodeString printable(const icu::UnicodeString& text);
 
 // Returns the text as printable() gives it, with accents joined to their letters where Unicode has one
-// character for both, and with Arabic letters in the forms that they have in a word.
+// character for both. Arabic letters get the forms that they have in a word, unless the font arranges the
+// word.
 PDFCONTENT_EXPORT icu::UnicodeString shownText(std::u16string_view text);
 
 // Returns the characters of a line in the order in which they stand from left to right. `direction` is

@@ -7,6 +7,7 @@
 #include "contents/drawnForm.h"
 #include "contents/shownText.h"
 #include "pdfbase/document/document.h"
+#include "pdfbase/fonts/textPiece.h"
 #include "pdfbase/object/failure.h"
 #include "platform/language.h"
 
@@ -107,13 +108,20 @@ const TextFonts::Shown& TextFonts::shown(char32_t character) {
     return known != shown_.end() ? known->second : shown_.emplace(wanted, find(wanted)).first->second;
 }
 
-bool TextFonts::haveAll(const icu::UnicodeString& text) {
+icu::UnicodeString TextFonts::missingFrom(const icu::UnicodeString& text) {
+    icu::UnicodeString missing;
     for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
-        if (shown(static_cast<char32_t>(text.char32At(i))).isMissing) {
-            return false;
+        const UChar32 character = text.char32At(i);
+        if (isJoiner(character) || !shown(static_cast<char32_t>(character)).isMissing) {
+            continue;
+        }
+        const char32_t plain = plainForm(static_cast<char32_t>(character));
+        const UChar32 named = plain != 0 ? static_cast<UChar32>(plain) : character;
+        if (missing.indexOf(named) < 0) {
+            missing.append(named);
         }
     }
-    return true;
+    return missing;
 }
 
 // Some viewers take the text out of a field's look, and turn each piece of Hebrew or Arabic around by itself.
@@ -127,32 +135,85 @@ std::optional<std::size_t> TextFonts::faceFromTheRight(const icu::UnicodeString&
     return std::nullopt;
 }
 
-std::vector<int> TextFonts::widthsOf(const icu::UnicodeString& text) {
-    std::vector<int> widths(static_cast<std::size_t>(text.length()));
-    const std::optional<std::size_t> common = faceFromTheRight(text);
-    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
-        const Shown& usual = shown(static_cast<char32_t>(text.char32At(i)));
-        Shown other = usual;
-        if (common) {
-            findIn(*common, usual.character, other);
+// Returns a face for all letters of a piece that the font arranges, since it can't do that with the letters
+// of another font; nothing when no face has all of them. `common` is tried first.
+std::optional<std::size_t> TextFonts::faceForAll(const icu::UnicodeString& piece,
+                                                 std::optional<std::size_t> common) {
+    const auto hasAll = [&](std::size_t face) {
+        Shown found{};
+        for (int i = 0; i < piece.length(); i = piece.moveIndex32(i, 1)) {
+            const UChar32 character = piece.char32At(i);
+            if (!isJoiner(character) && !findIn(face, static_cast<char32_t>(character), found)) {
+                return false;
+            }
         }
-        widths[static_cast<std::size_t>(i)] = std::max(usual.width, other.width);
+        return true;
+    };
+    if (common && hasAll(*common)) {
+        return common;
+    }
+    for (int i = 0; i < piece.length(); i = piece.moveIndex32(i, 1)) {
+        const UChar32 character = piece.char32At(i);
+        if (isJoiner(character)) {
+            continue;
+        }
+        if (const std::size_t face = shown(static_cast<char32_t>(character)).face; hasAll(face)) {
+            return face;
+        }
+    }
+    return std::nullopt;
+}
+
+std::vector<int> TextFonts::widthsOf(const icu::UnicodeString& text) {
+    std::vector<int> widths;
+    const std::optional<std::size_t> common = faceFromTheRight(text);
+    for (int begin = 0; begin < text.length();) {
+        const TextPiece piece = pieceAt(text, begin);
+        const icu::UnicodeString part(text, begin, piece.end - begin);
+        begin = piece.end;
+        if (const auto face = piece.isArranged ? faceForAll(part, common) : std::nullopt) {
+            const std::vector<int> letters =
+                letterWidths(*faces_[*face].font.getFontDetail()->getBaseFont(), part);
+            widths.insert(widths.end(), letters.begin(), letters.end());
+            continue;
+        }
+        for (int i = 0; i < part.length(); i = part.moveIndex32(i, 1)) {
+            const Shown& usual = shown(static_cast<char32_t>(part.char32At(i)));
+            Shown other = usual;
+            if (common) {
+                findIn(*common, usual.character, other);
+            }
+            widths.push_back(std::max(usual.width, other.width));
+            widths.resize(widths.size() + static_cast<std::size_t>(part.moveIndex32(i, 1) - i - 1));
+        }
     }
     return widths;
 }
 
 std::vector<TextFonts::Run> TextFonts::runs(const icu::UnicodeString& text) {
     std::vector<Run> runs;
+    const auto runIn = [&runs](std::size_t face) -> icu::UnicodeString& {
+        if (runs.empty() || runs.back().face != face) {
+            runs.push_back({face, {}});
+        }
+        return runs.back().text;
+    };
     const std::optional<std::size_t> common = faceFromTheRight(text);
-    for (int i = 0; i < text.length(); i = text.moveIndex32(i, 1)) {
-        Shown next = shown(static_cast<char32_t>(text.char32At(i)));
-        if (common) {
-            findIn(*common, next.character, next);
+    for (int begin = 0; begin < text.length();) {
+        const TextPiece piece = pieceAt(text, begin);
+        const icu::UnicodeString part(text, begin, piece.end - begin);
+        begin = piece.end;
+        if (const auto face = piece.isArranged ? faceForAll(part, common) : std::nullopt) {
+            runIn(*face).append(part);
+            continue;
         }
-        if (runs.empty() || runs.back().face != next.face) {
-            runs.push_back({next.face, {}});
+        for (int i = 0; i < part.length(); i = part.moveIndex32(i, 1)) {
+            Shown next = shown(static_cast<char32_t>(part.char32At(i)));
+            if (common) {
+                findIn(*common, next.character, next);
+            }
+            runIn(next.face).append(static_cast<UChar32>(next.character));
         }
-        runs.back().text.append(static_cast<UChar32>(next.character));
     }
     return runs;
 }

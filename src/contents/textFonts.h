@@ -37,8 +37,8 @@ public:
     // The width of a text in points, as show() writes it.
     float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);
 
-    // Returns false when show() writes "?" in place of some character.
-    bool haveAll(const icu::UnicodeString& text);
+    // Returns the characters of the text that no installed font has, each once. show() writes "?" for them.
+    icu::UnicodeString missingFrom(const icu::UnicodeString& text);
 
     // Writes the text; call it between beginText() and endText().
     void show(const icu::UnicodeString& text, float size, PDFContentByte& canvas);
@@ -65,6 +65,7 @@ private:
     bool findIn(std::size_t face, char32_t character, Shown& found) const;
     void open(const std::u16string& family, int weight);
     std::optional<std::size_t> faceFromTheRight(const icu::UnicodeString& text);
+    std::optional<std::size_t> faceForAll(const icu::UnicodeString& piece, std::optional<std::size_t> common);
     std::vector<Run> runs(const icu::UnicodeString& text);
 
     int weight_;

@@ -2,13 +2,16 @@
 // slanted text: such text gets a matrix of its own, and the line has to continue behind it.
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdlib>
 
 #include "contents/contentWriter.h"
 #include "contents/shownText.h"
 #include "contents/textEffects.h"
 #include "contents/textFonts.h"
 #include "pdfbase/fonts/font.h"
+#include "pdfbase/fonts/textPiece.h"
 #include "pdfbase/object/failure.h"
 #include "pdfbase/page/pageResources.h"
 #include "pdfbase/syntax/stringText.h"
@@ -43,6 +46,23 @@ bool hasAll(const BaseFont& font, const icu::UnicodeString& text) {
         }
     }
     return true;
+}
+
+// The number of places behind which character spacing is added. Where the font arranges letters, none is
+// added between a letter and its marks.
+int letterCount(const BaseFont& font, const icu::UnicodeString& text) {
+    int count = 0;
+    for (int begin = 0; begin < text.length();) {
+        const TextPiece piece = pieceAt(text, begin);
+        if (piece.isArranged) {
+            const std::vector<int> widths = letterWidths(font, readable(text, begin, piece));
+            count += static_cast<int>(widths.size()) - static_cast<int>(std::ranges::count(widths, 0));
+        } else {
+            count += piece.end - begin;
+        }
+        begin = piece.end;
+    }
+    return count;
 }
 
 // `bytes` holds a byte-order mark, and then codes of two bytes. Returns only the codes, as hexadecimal text.
@@ -114,6 +134,7 @@ void PDFContentByte::setTextRenderingMode(int mode) {
 
 void PDFContentByte::setTextRise(float rise) {
     writeLine({rise}, " Ts");
+    paint_.textRise = rise;
 }
 
 void PDFContentByte::setTextMatrix(float a, float b, float c, float d, float x, float y) {
@@ -202,6 +223,79 @@ void PDFContentByte::showText2(const icu::UnicodeString& text) {
     advance(shown, string.bytes());
 }
 
+// Writes a piece of text whose letters the font arranges. Returns false when the font can't.
+bool PDFContentByte::showArranged(const icu::UnicodeString& piece) {
+    const ArrangedText arranged = arrange(*state_.fontDetails->getBaseFont(), piece);
+    if (arranged.glyphs.empty() || state_.size == 0) {
+        return false;
+    }
+    // All lengths are in thousandths of the font size.
+    const double spacing = state_.charSpace * 1000 / state_.size;
+    const double usualRise = paint_.textRise;
+    double position = 0;  // where viewers would draw the next glyph
+    int rise = 0;
+    std::string line;
+    const auto moveTo = [&](double place) {
+        const auto back = std::lround(position - place);
+        if (std::abs(back) > 1) {  // less comes from rounding, and nobody sees it
+            line += std::to_string(back);
+            position -= static_cast<double>(back);
+        }
+    };
+    const auto finishLine = [&] {
+        if (!line.empty()) {
+            writeLine("[" + line + "] TJ");
+            line.clear();
+        }
+    };
+    const auto riseTo = [&](int height) {
+        if (height != rise) {
+            finishLine();
+            setTextRise(static_cast<float>(usualRise + height * 0.001 * state_.size));
+            rise = height;
+        }
+    };
+    const auto draw = [&](const std::vector<ArrangedText::Glyph>& glyphs) {
+        for (const auto& glyph : glyphs) {
+            riseTo(glyph.y);
+            moveTo(glyph.x + glyph.letter * spacing);
+            line += '<';
+            for (const int byte : {glyph.code >> 8, glyph.code & 0xFF}) {
+                quillmark::appendHex(line, static_cast<unsigned char>(byte), quillmark::HexCase::upper);
+            }
+            line += '>';
+            position += glyph.width + spacing;
+        }
+        finishLine();
+    };
+    // Viewers that know /ActualText take `text` for what the glyphs say.
+    const auto drawAs = [&](const icu::UnicodeString& text, const auto& glyphs) {
+        const PDFString string(text.getBuffer(), text.length(), std::endian::native == std::endian::big);
+        string.getBigEndianUniStr();
+        writeLine("/Span <</ActualText " + hexadecimalString(string.bytes()) + ">> BDC");
+        draw(glyphs);
+        writeLine("EMC");
+    };
+
+    if (!pieceAt(piece, 0).isFromTheRight) {
+        drawAs(piece, arranged.glyphs);
+    } else {
+        // Viewers turn text from the right around, also /ActualText, which has the right order already. So
+        // the codes alone tell the text. The signs come last, since viewers would see a new line in each
+        // raised one.
+        draw(arranged.glyphs);
+        if (!arranged.signs.empty()) {
+            drawAs(icu::UnicodeString(u' '), arranged.signs);
+        }
+    }
+    const double end = arranged.width + arranged.letters * spacing;
+    moveTo(end);
+    finishLine();
+    riseTo(0);
+    position_.shownX += end * 0.001 * state_.size * state_.scale / 100;
+    return true;
+}
+
 // Moves the position as a viewer does: spacing is added behind every code, also behind the last one.
 void PDFContentByte::advance(const icu::UnicodeString& text, std::string_view codes) {
     const BaseFont& font = *state_.fontDetails->getBaseFont();
@@ -249,8 +343,15 @@ void PDFContentByte::showText(const icu::UnicodeString& text) {
     effects.apply(text);
     for (const auto& [font, part] : state_.font->parseText(text)) {
         setFontAndSize(font, state_.font->getSize());
-        showText2(part);
-        writeLine("Tj");
+        int begin = 0;
+        do {  // once also for an empty text
+            const TextPiece piece = pieceAt(part, begin);
+            if (!piece.isArranged || !showArranged(readable(part, begin, piece))) {
+                showText2(part.tempSubStringBetween(begin, piece.end));
+                writeLine("Tj");
+            }
+            begin = piece.end;
+        } while (begin < part.length());
     }
     effects.finish();
 }
@@ -283,8 +384,8 @@ float PDFContentByte::getEffectiveStringWidth(const icu::UnicodeString& text) co
     const BaseFont& font = *state_.fontDetails->getBaseFont();
     const icu::UnicodeString shown = withBlanks(font, text);
     float width = font.getWidthPoint(shown, state_.size);
-    if (shown.length() > 1) {
-        width += static_cast<float>(shown.length() - 1) * state_.charSpace;
+    if (state_.charSpace != 0 && shown.length() > 1) {
+        width += static_cast<float>(letterCount(font, shown) - 1) * state_.charSpace;
     }
     if (font.getFontType() != BaseFont::COMPOSITE_FONT) {
         for (int index = 0; index + 1 < shown.length(); ++index) {

@@ -114,6 +114,8 @@ public:
     std::vector<std::uint8_t> FS_GetTrueTypeEmbInfo(std::span<const std::uint16_t> glyphs) const;
 
 private:
+    friend class GlyphArranger;
+
     const StandardFont* standard_ = nullptr;
     std::unique_ptr<InstalledFace> face_;
 };

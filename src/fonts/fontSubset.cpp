@@ -3,20 +3,16 @@
 #include <hb-subset.h>
 
 #include <array>
+#include <new>
 #include <stdexcept>
 
-#include "platform/lateFunction.h"
-#include "platform/owner.h"
+#include "fonts/harfbuzzFace.h"
 
 namespace qmf {
 
 namespace {
 
-QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_blob_create_from_file_or_fail);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_blob_destroy);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_blob_get_data);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_face_create);
-QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_face_destroy);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_face_reference_blob);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_face_reference_table);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_set_add);
@@ -27,8 +23,6 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ_SUBSET, hb_subset_input_set);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ_SUBSET, hb_subset_input_set_flags);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ_SUBSET, hb_subset_or_fail);
 
-using Blob = quillmark::Owner<hb_blob_t, hb_blob_destroy>;
-using Face = quillmark::Owner<hb_face_t, hb_face_destroy>;
 using Input = quillmark::Owner<hb_subset_input_t, hb_subset_input_destroy>;
 
 // Tables that a PDF viewer doesn't need. The viewer uses only glyphs and widths: the document itself tells
@@ -44,11 +38,10 @@ constexpr std::array<hb_tag_t, 13> unusedTables = {
 
 std::vector<std::uint8_t> makeSubset(const FaceFile& file, Outlines outlines,
                                      std::span<const std::uint16_t> glyphs) {
-    const Blob bytes(hb_blob_create_from_file_or_fail(file.path.c_str()));
-    const Face face(bytes ? hb_face_create(bytes.get(), static_cast<unsigned>(file.index)) : nullptr);
+    const HarfbuzzFace face = openInHarfbuzz(file);
     const Input input(hb_subset_input_create_or_fail());
-    if (!face || !input) {
-        throw std::runtime_error("The font " + file.path + " can't be read");
+    if (!input) {
+        throw std::bad_alloc();
     }
     for (const std::uint16_t glyph : glyphs) {
         hb_set_add(hb_subset_input_glyph_set(input.get()), hb_codepoint_t{glyph});
@@ -61,11 +54,11 @@ std::vector<std::uint8_t> makeSubset(const FaceFile& file, Outlines outlines,
                               static_cast<unsigned>(HB_SUBSET_FLAGS_NO_HINTING) |
                                   static_cast<unsigned>(HB_SUBSET_FLAGS_NOTDEF_OUTLINE) |
                                   (isTrueType ? static_cast<unsigned>(HB_SUBSET_FLAGS_RETAIN_GIDS) : 0U));
-    const Face subset(hb_subset_or_fail(face.get(), input.get()));
-    const Blob program(!subset ? nullptr
-                       : isTrueType
-                           ? hb_face_reference_blob(subset.get())
-                           : hb_face_reference_table(subset.get(), hb_tag_t{HB_TAG('C', 'F', 'F', ' ')}));
+    const HarfbuzzFace subset(hb_subset_or_fail(face.get(), input.get()));
+    const HarfbuzzBlob program(
+        !subset      ? nullptr
+        : isTrueType ? hb_face_reference_blob(subset.get())
+                     : hb_face_reference_table(subset.get(), hb_tag_t{HB_TAG('C', 'F', 'F', ' ')}));
     unsigned length = 0;
     const char* const data = program ? hb_blob_get_data(program.get(), &length) : nullptr;
     if (!data || length == 0) {

@@ -161,6 +161,10 @@ std::uint16_t InstalledFace::glyphOf(char32_t character) const {
     return static_cast<std::uint16_t>(glyph);
 }
 
+int InstalledFace::glyphCount() const {
+    return static_cast<int>(handles_->face->num_glyphs);
+}
+
 int InstalledFace::widthOf(std::uint16_t glyph) const {
     FT_Fixed advance = 0;
     const FT_Face face = handles_->face.get();

@@ -28,6 +28,7 @@ public:
     bool mayEmbed() const;
 
     std::uint16_t glyphOf(char32_t character) const;  // 0 when the face has no glyph for it
+    int glyphCount() const;
     int widthOf(std::uint16_t glyph) const;
     std::uint16_t cidOf(std::uint16_t glyph) const;
 

@@ -255,8 +255,9 @@ Drawing drawingOf(const PDFSmartPtr<PDFDictionary>& widget, ValueReader& reader,
     Drawing drawing{widget, reader.read(*widget)};
     if (drawing.value && drawing.value->outcome != ShownValue::STAYS) {
         drawing.fonts = &fonts.like(drawing.value->font);
-        drawing.hasAllLetters = std::ranges::all_of(
-            drawing.value->texts, [&](const UnicodeString& text) { return drawing.fonts->haveAll(text); });
+        drawing.hasAllLetters = std::ranges::all_of(drawing.value->texts, [&](const UnicodeString& text) {
+            return drawing.fonts->missingFrom(text).isEmpty();
+        });
     }
     return drawing;
 }

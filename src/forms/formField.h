@@ -123,9 +123,9 @@ enum SignatureTextBits : int {
 
 // The faults of a visible signature: what the page doesn't show of it.
 struct AppearanceFlaws {
-    bool isTextCut = false;  // the text doesn't fit
-    bool lacksCharacters = false;
-    bool isOutsidePage = false;  // at least a part of the field lies outside the page
+    bool isTextCut = false;            // the text doesn't fit
+    std::u16string missingCharacters;  // those that no installed font has
+    bool isOutsidePage = false;        // at least a part of the field lies outside the page
 };
 
 // A signature field and the signature that is being prepared for it. setSigKey() begins the signature. Before

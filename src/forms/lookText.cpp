@@ -15,15 +15,18 @@ LookContent readLook(std::string_view operators,
                      const std::function<void(const std::string& font, const std::string& codes)>& addText) {
     LookContent content;
     std::string name, font, previous;
+    int dictionaries = 0;  // how many are open: their strings aren't shown, such as that of /ActualText
     ByteCursor cursor(operators);
     for (std::string token = readToken(cursor); !token.empty(); token = readToken(cursor)) {
         if (token == "<" || token == "(") {
             const std::string codes =
                 token == "<" ? readHexString(cursor) : readLiteralString(cursor).value_or(std::string());
-            if (!codes.empty()) {
+            if (!codes.empty() && dictionaries == 0) {
                 content.isSeen = true;
                 addText(font, codes);
             }
+        } else if (token == "<<" || token == ">>") {
+            dictionaries += token == "<<" ? 1 : -1;
         } else if (token == "Tf") {
             font = name;
             content.fonts.insert(name);

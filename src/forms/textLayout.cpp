@@ -96,10 +96,12 @@ Paragraph measured(const UnicodeString& text, TextFonts& fonts) {
     return paragraph;
 }
 
-// Whether a line may begin here when a word is broken.
-bool isCharacterStart(const UnicodeString& text, int at) {
-    const UChar32 character = text.char32At(at);
-    return text.getChar32Start(at) == at && (U_GET_GC_MASK(character) & U_GC_M_MASK) == 0;
+// Whether a line may begin here when a word is broken. What is joined to the letter before it has no width of
+// its own.
+bool isCharacterStart(const Paragraph& paragraph, int at) {
+    const UnicodeString& text = paragraph.text;
+    return text.getChar32Start(at) == at && (U_GET_GC_MASK(text.char32At(at)) & U_GC_M_MASK) == 0 &&
+           paragraph.widths[static_cast<std::size_t>(at)] != 0;
 }
 
 // Returns the end of the part that begins at `begin` and fits into the width. The part has at least one
@@ -109,7 +111,7 @@ int fittingPart(const Paragraph& paragraph, int begin, int end, int width) {
     int used = 0;
     for (int next = begin + 1; next <= end; ++next) {
         used += paragraph.widths[static_cast<std::size_t>(next) - 1];
-        if (next < end && !isCharacterStart(paragraph.text, next)) {
+        if (next < end && !isCharacterStart(paragraph, next)) {
             continue;
         }
         if (used > width && part > begin) {

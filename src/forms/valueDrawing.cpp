@@ -8,6 +8,7 @@
 
 #include "contents/contentWriter.h"
 #include "contents/shownText.h"
+#include "pdfbase/fonts/textPiece.h"
 
 namespace PDF_Acroform {
 
@@ -41,7 +42,7 @@ std::vector<UnicodeString> lettersOf(const UnicodeString& line) {
     UnicodeString marks;  // those since the last letter
     for (std::int32_t at = 0; at < line.length(); at = line.moveIndex32(at, 1)) {
         const UChar32 character = line.char32At(at);
-        if ((U_GET_GC_MASK(character) & U_GC_M_MASK) != 0) {
+        if ((U_GET_GC_MASK(character) & U_GC_M_MASK) != 0 || isJoiner(character)) {
             marks.append(character);
             continue;
         }

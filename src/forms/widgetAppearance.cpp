@@ -149,8 +149,10 @@ AppearanceFlaws drawContents(PDFContentByte& canvas, const WidgetAppearance& app
                           const FontSizes& sizes) {
         const TextBlock block = fitText(texts, fonts, place.width(), place.height(), sizes);
         flaws.isTextCut |= block.isCut;
-        flaws.lacksCharacters |=
-            !std::all_of(texts.begin(), texts.end(), [&](const auto& text) { return fonts.haveAll(text); });
+        for (const icu::UnicodeString& text : texts) {
+            const icu::UnicodeString missing = fonts.missingFrom(text);
+            flaws.missingCharacters.append(missing.getBuffer(), static_cast<std::size_t>(missing.length()));
+        }
         // The text stands halfway between top and bottom. A text that is too high begins at the top.
         const float top = place.top - std::max(0.0F, place.height() - block.height()) / 2;
         drawText(canvas, appearance.textColor, fonts, place, block, top, Alignment::LEFT);

@@ -5,6 +5,7 @@
 
 #include "contents/drawnForm.h"
 #include "contents/pageContents.h"
+#include "contents/shownText.h"
 #include "pdfbase/document/savedDocument.h"
 #include "pdfbase/fonts/font.h"
 #include "plainWriter.h"
@@ -268,6 +269,100 @@ TEST(Text, comesBackFromThePage) {
               "(a\\b) þÿ\n\n\f");
     EXPECT_EQ(readBack(page([](auto& contents, auto&) { contents.showText(u"契約書 (1)"); }, u"IPAMincho")),
               "契約書 (1)\n\n\f");
+}
+
+using Ink = std::vector<std::vector<bool>>;
+
+// The rows of a picture, from its first dot with ink to its last one.
+Ink inkOf(const Dots& dots) {
+    const auto hasInk = [](int count) { return count > 0; };
+    const auto left = std::find_if(dots.columns.begin(), dots.columns.end(), hasInk) - dots.columns.begin();
+    const auto right = dots.columns.rend() - std::find_if(dots.columns.rbegin(), dots.columns.rend(), hasInk);
+    Ink rows;
+    for (auto row = dots.black.begin(); row != dots.black.end(); row += dots.width) {
+        if (std::find(row, row + dots.width, true) != row + dots.width) {
+            rows.emplace_back(row + left, row + right);
+        }
+    }
+    return rows;
+}
+
+// The share of dots that have no neighbour in the other picture.
+double strayShare(const Ink& ink, const Ink& other) {
+    int all = 0, stray = 0;
+    for (std::size_t y = 0; y < ink.size(); ++y) {
+        for (std::size_t x = 0; x < ink[y].size(); ++x) {
+            bool hasNeighbour = false;
+            for (std::size_t row = y - std::min<std::size_t>(y, 1); row <= y + 1 && row < other.size();
+                 ++row) {
+                for (std::size_t column = x - std::min<std::size_t>(x, 1);
+                     column <= x + 1 && column < other[row].size(); ++column) {
+                    hasNeighbour = hasNeighbour || other[row][column];
+                }
+            }
+            all += ink[y][x] ? 1 : 0;
+            stray += ink[y][x] && !hasNeighbour ? 1 : 0;
+        }
+    }
+    return static_cast<double>(stray) / all;
+}
+
+// The font joins these letters, or puts them above or in front of others. HarfBuzz's own program is the
+// judge.
+TEST(Text, standsAsItsScriptWants) {
+    const std::string fonts = "/usr/share/fonts/truetype/";
+    const struct {
+        const char16_t* family;
+        std::string file, text;
+    } cases[] = {
+        {u"Lohit Devanagari", fonts + "lohit-devanagari/Lohit-Devanagari.ttf", "अमित त्रिपाठी"},
+        {u"Lohit Devanagari", fonts + "lohit-devanagari/Lohit-Devanagari.ttf",
+         "क्\u200Dष"},  // only half joined
+        {u"DejaVu Sans", fonts + "dejavu/DejaVuSans.ttf", "مُحَمَّد"},
+        {u"DejaVu Sans", fonts + "dejavu/DejaVuSans.ttf", "شێرکۆ"},  // Unicode has no joined forms for some
+        {u"DejaVu Sans", fonts + "dejavu/DejaVuSans.ttf", "שָׁלוֹם"},
+    };
+    const TemporaryFolder folder;
+    const std::string judge = folder.file("judge.pdf");
+    for (const auto& [family, file, text] : cases) {
+        SCOPED_TRACE(text);
+        const icu::UnicodeString name = icu::UnicodeString::fromUTF8(text);
+        const icu::UnicodeString line = inOrderOfPage(
+            shownText({name.getBuffer(), static_cast<std::size_t>(name.length())}), UBIDI_DEFAULT_LTR);
+        const std::string written = page(
+            [&](PDFContents& contents, Font&) { contents.showTextAligned(1, line, 150, 50, 0); }, family);
+        EXPECT_NE(readBack(written).find(text), std::string::npos) << readBack(written);
+        const Dots dots = dotsOf(written);
+        runTool({"hb-view", "--font-file=" + file, "--font-size=20", "--output-format=pdf",
+                 "--output-file=" + judge, text});
+        const Ink ink = inkOf(dots), wanted = inkOf(dotsOf(readFile(judge)));
+        EXPECT_LT(strayShare(ink, wanted), 0.02);
+        EXPECT_LT(strayShare(wanted, ink), 0.02);
+        long moment = 0, black = 0;
+        for (std::size_t x = 0; x < dots.columns.size(); ++x) {
+            moment += dots.columns[x] * static_cast<long>(x);
+            black += dots.columns[x];
+        }
+        EXPECT_NEAR(static_cast<double>(moment) / static_cast<double>(black), 300, 8);
+    }
+}
+
+// Viewers turn the signs of a vertical line in a font of their own. An embedded font has such signs, too.
+TEST(Text, standsUprightInVerticalLines) {
+    const auto show = [](bool isVertical, bool isEmbedded) {
+        return page([&](PDFContents& contents, Font&) {
+            Font* const font =
+                contents.getDocument()->createFont(u"IPAMincho", 400, false, isVertical, isEmbedded);
+            font->setSize(10);
+            contents.setFont(font);
+            contents.setTextMatrix(20, 90);
+            contents.showText(u"「ー」、ょ（）");
+        });
+    };
+    const Dots own = dotsOf(show(true, true));
+    EXPECT_GT(own.ink, 0);
+    EXPECT_EQ(own.black, dotsOf(show(true, false)).black);
+    EXPECT_EQ(readBack(show(true, true)), readBack(show(false, true)));
 }
 
 TEST(Text, looksBoldAndLeansAtItsPlace) {

@@ -194,7 +194,7 @@ TEST(Appearance, TellsWhatThePageDoesNotShow) {
         field.setSigCfgTextGraphic(TEXT_REASON, GRAPHIC_NONE);
         field.buildAppearance();
         EXPECT_EQ(field.flaws().isTextCut, test.isTextCut);
-        EXPECT_EQ(field.flaws().lacksCharacters, test.lacksCharacters);
+        EXPECT_EQ(!field.flaws().missingCharacters.empty(), test.lacksCharacters);
         EXPECT_EQ(field.flaws().isOutsidePage, test.isOutsidePage);
     }
 }

@@ -313,6 +313,7 @@ TEST(Drawing, KeepsLooksThatShowTheValueInTheirOwnFormat) {
         {"", own, "(hello)", "", false},
         {"", own, "()", ""},
         {"12", own, "($ 12)", "$ 12"},
+        {"12", own, "/Span <</ActualText ($ 12)>> BDC ($ 12) Tj EMC ()", "$ 12"},
         {"1234.5", own, "(1.234,50 EUR)", "1.234,50 EUR"},
         {"\2405", own, "(\2005)", "€5"},
         {"12", own, "($ 12.5)", "12", false},

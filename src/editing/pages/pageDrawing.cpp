@@ -126,7 +126,7 @@ bool CPDFPageEdit::drawOn(int page, Draw draw) {
 
 bool CPDFPageEdit::WriteString(int page, Rectangle rectangle, const CFontInfo& info, int rotation,
                                const char16_t* text) {
-    lacksCharacters_ = false;
+    missingCharacters_.clear();
     const std::optional<int> degrees = degreesOf(rotation);
     // Each save writes the fonts of the document, also unused ones. So the font is made after these checks.
     if (!degrees || !document_.getPage(page) || !canPlaceLine(sorted(rectangle), info, *degrees)) {
@@ -157,7 +157,8 @@ bool CPDFPageEdit::WriteString(int page, Rectangle rectangle, const CFontInfo& i
                 fonts = std::make_unique<TextFonts>(familyOf(info), regular);
             }
             fonts->show(line.text, info.size, contents);
-            lacksCharacters_ = !fonts->haveAll(line.text);
+            const icu::UnicodeString missing = fonts->missingFrom(line.text);
+            missingCharacters_.assign(missing.getBuffer(), static_cast<std::size_t>(missing.length()));
         }
         contents.endText();
     });

@@ -63,8 +63,8 @@ public:
     // become blanks. Characters that the font lacks are taken from other installed fonts.
     [[nodiscard]] bool WriteString(int page, PDF_Base::Rectangle rectangle, const CFontInfo& font,
                                    int rotation, const char16_t* text);
-    // Whether the last string shows a "?" for a character that no installed font has.
-    bool lacksCharacters() const { return lacksCharacters_; }
+    // The characters of the last string that no installed font has. The page shows "?" for them.
+    const std::u16string& missingCharacters() const { return missingCharacters_; }
     // Fills the rectangle. When the two colours differ, also draws an edge of at most 1 point inside the
     // rectangle.
     [[nodiscard]] bool FillRect(int page, PDF_Base::Rectangle rectangle, PDF_Base::Color fill,
@@ -79,7 +79,7 @@ private:
     bool drawOn(int page, Draw draw);
 
     PDF_Base::PDFDocument& document_;
-    bool lacksCharacters_ = false;
+    std::u16string missingCharacters_;
     std::map<std::pair<std::u16string, bool>, PDF_Base::Font*> fonts_;  // by CFontInfo::name and `embed`
     std::map<std::u16string, std::unique_ptr<PDF_Base::TextFonts>> textFonts_;  // the key is CFontInfo::name
     // The pages whose old contents are already enclosed in "q" and "Q", so that they don't change how new

@@ -106,7 +106,7 @@ bool QmEditItem::writeShortString(int page, const QmPDFRect& place, const QmPDFC
                                   PAGE_ROTATE_TYPE rotation, const std::u16string& text) {
     return record(*record_, [=, info = fontOf(font)](EditedDocument& to) {
         const bool isWritten = to.pages.WriteString(page, rectangleOf(place), info, rotation, text.c_str());
-        to.lacksCharacters = to.pages.lacksCharacters();
+        to.missingCharacters = to.pages.missingCharacters();
         return isWritten;
     });
 }

@@ -26,7 +26,7 @@ public:
     }
 
     PDFPageEdit::CPDFPageEdit pages;
-    bool lacksCharacters = false;  // whether the text of the last edit has characters that no font has
+    std::u16string missingCharacters;  // those in the text of the last edit that no font has
 
 private:
     EditingContext context_;

@@ -3,6 +3,7 @@
 #include "operations/documentFrame.h"
 #include "operations/editing/editItem.h"
 #include "operations/editing/editRecord.h"
+#include "operations/missingCharacters.h"
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/settings/settingsRecords.h"
 #include "operations/toolkit.h"
@@ -12,20 +13,22 @@ namespace QMPlexaCP {
 std::string editDocument(std::istream& input, const std::string& password, std::ostream& output,
                          const QmEditItem& edits, const QmFileInfo& settings) {
     std::string incomplete;  // the numbers of the edits with characters that no font has
+    std::u16string missing;
     const auto source = openDocument(input, password, NeededPassword::OF_OWNER);
     withFailures(failures::pageEdit, [&] {
         EditedDocument edited(source->document());
         int number = 0;
         for (const qm_EditItem::Edit& edit : edits.getEditItem()->edits) {
             ++number;
-            edited.lacksCharacters = false;
+            edited.missingCharacters.clear();
             if (!edit(edited)) {
                 throw QmToolException(
                     QM_ERROR_PAGE_EDIT,
                     "Edit " + std::to_string(number) + " of the list names what isn't there or can't be.");
             }
-            if (edited.lacksCharacters) {
+            if (!edited.missingCharacters.empty()) {
                 incomplete += (incomplete.empty() ? "" : ", ") + std::to_string(number);
+                missing += edited.missingCharacters;
             }
         }
         edited.pages.SetTextAndLineArtCompress(settings.getPdfInfo()->textAndLineArtCompress);
@@ -34,7 +37,8 @@ std::string editDocument(std::istream& input, const std::string& password, std::
     std::string warning = source->warning();
     if (!incomplete.empty()) {
         warning += std::string(warning.empty() ? "" : " ") +
-                   "No installed font has all characters of these edits of the list: " + incomplete + ".";
+                   "No installed font has all characters of these edits of the list: " + incomplete + ". " +
+                   adviceFor(missing);
     }
     return warning;
 }

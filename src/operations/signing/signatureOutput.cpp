@@ -16,6 +16,7 @@
 #include "operations/certificates/certRecords.h"
 #include "operations/certificates/windowsStore.h"
 #include "operations/documentFrame.h"
+#include "operations/missingCharacters.h"
 #include "operations/settings/fileInfoRecord.h"
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
@@ -141,11 +142,13 @@ SignatureNames namesFor(DUMMY_SIGN_TYPE mode, const qm_DigsignInfo& info) {
 std::string warningOf(const PDF_Acroform::AppearanceFlaws& flaws) {
     std::string text;
     for (const auto& [isTrue, sentence] :
-         {std::pair(flaws.isTextCut, "The text doesn't fit into the signature's field."),
-          {flaws.lacksCharacters, "No installed font has all characters of the signature's text."},
+         {std::pair(flaws.isTextCut, std::string("The text doesn't fit into the signature's field.")),
+          {!flaws.missingCharacters.empty(),
+           "No installed font has all characters of the signature's text. " +
+               adviceFor(flaws.missingCharacters)},
           {flaws.isOutsidePage, "The signature's field reaches beyond the page."}}) {
         if (isTrue) {
-            text += (text.empty() ? "" : " ") + std::string(sentence);
+            text += (text.empty() ? "" : " ") + sentence;
         }
     }
     return text;

@@ -38,10 +38,70 @@ bool isMoreCommon(char32_t character, char32_t than) {
     return U_SUCCESS(error) && isPlain(character) && !isPlain(than);
 }
 
+// Stands for no character. Viewers don't show it, and pdf.js leaves it out when people copy a text.
+constexpr char16_t nothing = u'\u2060';
+
+// Returns what the codes of a letter's glyphs stand for, in a text that people read from the left. Each glyph
+// but the last gets one character.
+std::vector<icu::UnicodeString> sharesOf(const icu::UnicodeString& letter, std::size_t glyphs) {
+    std::vector<icu::UnicodeString> shares;
+    for (int begin = 0; shares.size() < glyphs;) {
+        int end = letter.length();
+        if (shares.size() + 1 < glyphs) {
+            for (end = begin; end < letter.length() && isJoiner(letter[end]);) {
+                ++end;
+            }
+            end = letter.moveIndex32(end, 1);
+        }
+        icu::UnicodeString share(letter, begin, end - begin);
+        while (!share.isEmpty() && isJoiner(share[share.length() - 1])) {
+            share.truncate(share.length() - 1);  // otherwise pdf.js would leave out the letters, too
+        }
+        shares.push_back(share.isEmpty() ? icu::UnicodeString(nothing) : share);
+        begin = end;
+    }
+    return shares;
+}
+
+// Returns what the codes of the glyphs of a piece stand for.
+std::vector<icu::UnicodeString> textsOf(const std::vector<qmf::PlacedGlyph>& glyphs,
+                                        const icu::UnicodeString& piece, bool isFromTheRight) {
+    std::vector<icu::UnicodeString> texts;
+    for (std::size_t next = 0; next < glyphs.size();) {
+        const std::size_t first = next;
+        const int begin = glyphs[first].character;
+        while (next < glyphs.size() && glyphs[next].character == begin) {
+            ++next;
+        }
+        const std::size_t behind =
+            isFromTheRight ? first - 1 : next;  // belongs to the letter that people read next
+        const int end = behind < glyphs.size() ? glyphs[behind].character : piece.length();
+        icu::UnicodeString letter(piece, begin, end - begin);
+        if (isFromTheRight) {
+            // Viewers turn such a text around, character by character.
+            texts.resize(next - 1, icu::UnicodeString(nothing));
+            texts.push_back(letter.reverse());
+        } else {
+            const std::vector<icu::UnicodeString> shares = sharesOf(letter, next - first);
+            texts.insert(texts.end(), shares.begin(), shares.end());
+        }
+    }
+    // pdf.js doesn't see that a line or a word begins when the first code also stands for a mark.
+    const icu::UnicodeString blank(u' ');
+    for (std::size_t i = 0; !isFromTheRight && i + 1 < texts.size(); ++i) {
+        const int second = texts[i].moveIndex32(0, 1);
+        if ((i == 0 || texts[i - 1] == blank) && texts[i + 1] != blank && second < texts[i].length()) {
+            texts[i + 1].insert(0, texts[i], second, texts[i].length() - second);
+            texts[i].truncate(second);
+        }
+    }
+    return texts;
+}
+
 }  // namespace
 
 CJKFont::CJKFont(PDFDocument* document, std::unique_ptr<qmf::CFS_FontInfo> info, bool vertical, bool embed)
-    : BaseFont(document, std::move(info), embed) {
+    : BaseFont(document, std::move(info), embed), isVertical_(vertical) {
     const PDFCreatorPort port(getCFS_FontInfo());
     const bool isFixed = getCFS_FontInfo()->FS_IsFixedWidthFont();
     const PF_CMapTypeE type = isFixed ? (vertical ? CMAP_FIXED_V : CMAP_FIXED_H)
@@ -82,21 +142,37 @@ char32_t CJKFont::shownCharacter(const icu::UnicodeString& text, int& position) 
     return hasCharacter(character) ? character : U' ';
 }
 
+std::uint16_t CJKFont::glyphOf(char32_t character) const {
+    const std::uint16_t vertical = isVertical_ && hasProgram() ? arranger().verticalGlyph(character) : 0;
+    return vertical != 0 ? vertical : getCFS_FontInfo()->FS_GetTrueTypeGlyphIndex(character);
+}
+
+const qmf::GlyphArranger& CJKFont::arranger() const {
+    if (!arranger_) {
+        arranger_ = std::make_unique<qmf::GlyphArranger>(*getCFS_FontInfo());
+    }
+    return *arranger_;
+}
+
 PDFString CJKFont::convertToBytes(const icu::UnicodeString& text) {
     const qmf::CFS_FontInfo& info = *getCFS_FontInfo();
     std::u16string codes;
     for (int i = 0; i < text.length();) {
         const char32_t character = shownCharacter(text, i);
-        const std::uint16_t glyph = info.FS_GetTrueTypeGlyphIndex(character);
+        const std::uint16_t glyph = glyphOf(character);
         const std::uint16_t code =
             hasProgram() ? info.codeOfGlyph(glyph) : static_cast<std::uint16_t>(character);
-        const auto [known, isNew] = shown_.try_emplace(code, Shown{character, glyph, code, 0});
-        Shown& shown = known->second;
-        if (isNew) {
-            shown.cid = hasProgram() ? code : cidOf(character);
-            shown.width = info.FS_GetCharWidth(character);
-        } else if (shown.character != character && isMoreCommon(character, shown.character)) {
-            shown.character = character;
+        const auto known = shown_.find(code);
+        if (known == shown_.end()) {
+            const int cid = hasProgram() ? code : cidOf(character);
+            const int width =
+                isVertical_ && hasProgram() ? arranger().widthOf(glyph) : info.FS_GetCharWidth(character);
+            shown_.emplace(code, Shown{character, glyph, cid, width, {}});
+        } else if (known->second.character != character &&
+                   (glyphOf(known->second.character) != glyph ||
+                    isMoreCommon(character, known->second.character))) {
+            known->second.character = character;
+            known->second.others.remove();
         }
         codes += static_cast<char16_t>(code);
     }
@@ -104,10 +180,90 @@ PDFString CJKFont::convertToBytes(const icu::UnicodeString& text) {
     return PDFString(codes.data(), static_cast<int>(codes.size()), std::endian::native == std::endian::big);
 }
 
+std::vector<qmf::PlacedGlyph> CJKFont::placedGlyphs(const icu::UnicodeString& piece) const {
+    std::vector<qmf::PlacedGlyph> glyphs;
+    if (hasProgram() && !isVertical_) {
+        glyphs = arranger().arrange(piece);
+    }
+    const bool isComplete =
+        std::ranges::none_of(glyphs, [](const qmf::PlacedGlyph& placed) { return placed.glyph == 0; });
+    return isComplete ? std::move(glyphs) : std::vector<qmf::PlacedGlyph>();
+}
+
+// Returns the code of a glyph that stands for this text. The glyph's own code stands for the character that
+// the font shows by it outside of such pieces.
+std::uint16_t CJKFont::codeFor(std::uint16_t glyph, const icu::UnicodeString& text) {
+    const qmf::CFS_FontInfo& info = *getCFS_FontInfo();
+    const auto character = static_cast<char32_t>(text.char32At(0));
+    const icu::UnicodeString others(text, text.moveIndex32(0, 1));
+    std::uint16_t code = info.codeOfGlyph(glyph);
+    // Archive files of the first kind list the font's codes. Fonts with CIDs have no others. There, several
+    // texts share a code, and only /ActualText tells them apart.
+    const bool hasFurtherCodes = info.FS_GetFontType() == qmf::TRUETYPE_OUTLINES &&
+                                 archivePart(*getDocument()) != 1 &&
+                                 arranger().glyphCount() + furtherCodes_.size() <= 0xFFFF;
+    if (hasFurtherCodes && (!others.isEmpty() || info.FS_GetTrueTypeGlyphIndex(character) != glyph)) {
+        const auto next = static_cast<std::uint16_t>(arranger().glyphCount() + furtherCodes_.size());
+        code = furtherCodes_.try_emplace({glyph, text}, next).first->second;
+    }
+    shown_.try_emplace(code, Shown{character, glyph, code, arranger().widthOf(glyph), others});
+    return code;
+}
+
+ArrangedText CJKFont::arrange(const icu::UnicodeString& piece) {
+    const bool isFromTheRight = pieceAt(piece, 0).isFromTheRight;
+    const std::vector<qmf::PlacedGlyph> glyphs = placedGlyphs(piece);
+    const std::vector<icu::UnicodeString> texts = textsOf(glyphs, piece, isFromTheRight);
+    ArrangedText arranged;
+    for (std::size_t i = 0; i < glyphs.size(); ++i) {
+        const bool isLast = i + 1 == glyphs.size() || glyphs[i + 1].character != glyphs[i].character;
+        (isFromTheRight && !isLast ? arranged.signs : arranged.glyphs)
+            .push_back({.code = codeFor(glyphs[i].glyph, texts[i]),
+                        .width = arranger().widthOf(glyphs[i].glyph),
+                        .x = glyphs[i].x,
+                        .y = glyphs[i].y,
+                        .letter = arranged.letters});
+        arranged.letters += isLast ? 1 : 0;
+        arranged.width = glyphs[i].end;
+    }
+    return arranged;
+}
+
+ArrangedText arrange(BaseFont& font, const icu::UnicodeString& piece) {
+    auto* const composite = dynamic_cast<CJKFont*>(&font);
+    return composite ? composite->arrange(piece) : ArrangedText();
+}
+
+std::vector<int> letterWidths(const BaseFont& font, const icu::UnicodeString& piece) {
+    std::vector<int> widths(static_cast<std::size_t>(piece.length()));
+    const auto* const composite = dynamic_cast<const CJKFont*>(&font);
+    const std::vector<qmf::PlacedGlyph> glyphs =
+        composite ? composite->placedGlyphs(piece) : std::vector<qmf::PlacedGlyph>();
+    int position = 0;
+    for (const qmf::PlacedGlyph& placed : glyphs) {
+        widths[static_cast<std::size_t>(placed.character)] += placed.end - position;
+        position = placed.end;
+    }
+    for (int i = 0; glyphs.empty() && i < piece.length(); i = piece.moveIndex32(i, 1)) {
+        widths[static_cast<std::size_t>(i)] =
+            static_cast<int>(font.getWidth(icu::UnicodeString(piece.char32At(i))));
+    }
+    return widths;
+}
+
 float CJKFont::getWidth(const icu::UnicodeString& text) const {
     int width = 0;
-    for (int i = 0; i < text.length();) {
-        width += getCFS_FontInfo()->FS_GetCharWidth(shownCharacter(text, i));
+    for (int begin = 0; begin < text.length();) {
+        const TextPiece piece = pieceAt(text, begin);
+        const std::vector<qmf::PlacedGlyph> glyphs =
+            piece.isArranged ? placedGlyphs(readable(text, begin, piece)) : std::vector<qmf::PlacedGlyph>();
+        if (!glyphs.empty()) {
+            width += glyphs.back().end;
+            begin = piece.end;
+        }
+        while (begin < piece.end) {
+            width += getCFS_FontInfo()->FS_GetCharWidth(shownCharacter(text, begin));
+        }
     }
     return static_cast<float>(width);
 }
@@ -157,12 +313,24 @@ void CJKFont::writeCidFont(PDFDictionary& font) {
     font.put("/CIDSystemInfo", collectionEntry().get());
     const bool isCff = getCFS_FontInfo()->FS_GetFontType() == qmf::CFF_WITH_CIDS;
     putName(font, "/Subtype", isCff ? "/CIDFontType0" : "/CIDFontType2");
-    if (hasProgram() && !isCff && archivePart(*getDocument()) != 0) {
+    if (!furtherCodes_.empty()) {
+        writeGlyphMap(font);
+    } else if (hasProgram() && !isCff && archivePart(*getDocument()) != 0) {
         putName(font, "/CIDToGIDMap", "/Identity");  // the default value, which archive files must state
     }
     putName(font, "/BaseFont", getBaseFontName());
     font.setValue("/DW", 1000);
     font.put("/W", convertToHCIDMetrics(widths).get());
+}
+
+// Writes which glyph each code shows.
+void CJKFont::writeGlyphMap(PDFDictionary& font) {
+    std::vector<std::uint8_t> bytes((std::size_t{shown_.rbegin()->first} + 1) * 2);
+    for (const auto& [code, shown] : shown_) {
+        bytes[std::size_t{code} * 2] = static_cast<std::uint8_t>(shown.glyph >> 8);
+        bytes[std::size_t{code} * 2 + 1] = static_cast<std::uint8_t>(shown.glyph & 0xFF);
+    }
+    fill(indirectAt<PDFStream>(font, "/CIDToGIDMap"), bytes);
 }
 
 PDFSmartPtr<PDFObjectArray> CJKFont::convertToHCIDMetrics(const std::map<int, int>& cidWidths) {
@@ -229,7 +397,8 @@ std::string CJKFont::toUnicode() const {
         "/CMapName /Adobe-Identity-UCS def\n"
         "/CMapType 2 def\n",
         "bfchar", [](const Shown& shown) {
-            const icu::UnicodeString units(static_cast<UChar32>(shown.character));
+            const icu::UnicodeString units =
+                icu::UnicodeString(static_cast<UChar32>(shown.character)) + shown.others;
             std::string digits;
             for (int i = 0; i < units.length(); ++i) {
                 digits += hexadecimal(units[i]);

@@ -645,7 +645,15 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
     const std::string seal = user.file("seal.gif");
     writeFile(seal, std::string("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 35));
     const std::string cut = "The text doesn't fit into the signature's field.";
-    const std::string strange = "No installed font has all characters of the signature's text.";
+    const auto lacks = [](const std::string& characters) {
+        return "No installed font has all characters of the signature's text. Missing: " + characters +
+               ". Installing a font that has them helps.";
+    };
+    const std::string strange = lacks("U+10FFFD");
+    writeFile(user.file("noThai.conf"),
+              "<fontconfig><selectfont><rejectfont><pattern><patelt name='charset'><charset>"
+              "<int>0xE01</int></charset></patelt></pattern></rejectfont></selectfont></fontconfig>");
+    const EnvironmentVariable withoutThai("KRF41_FONT_CONFIGFILE", user.file("noThai.conf"));
     const std::string outside = "The signature's field reaches beyond the page.";
     const std::string noFile = "The file of -file-path isn't shown: that needs -graphic-type file.";
     const std::string noPlace = "The picture isn't shown: the new field has no place. ";
@@ -658,6 +666,7 @@ TEST_F(Requests, TellWhatTheirReadersWillNotSee) {
         {{"-sf", "F1"}, ""},
         {{"-sf", "F1 1 10 10 60 20", "-reason", std::string(300, 'x')}, cut},
         {{"-sf", "F1 1 10 10 190 90", "-reason", "\xF4\x8F\xBF\xBD"}, strange},
+        {{"-sf", "F1 1 10 10 190 90", "-reason", "ไทยไม่"}, lacks("ไ ท ย ม U+0E48")},
         {{"-sf", "F1 1 5000 10 5190 90"}, outside},
         {{"-sf", "F1 1 -20 10 190 90"}, outside},
         {{"-sf", "F1 1 -20 10 190 90", "-ap-type", "img", "-graphic-type", "file", "-file-path", seal},

@@ -394,7 +394,9 @@ TEST(EditList, WritesAndFillsWhereTheReaderLooks) {
 }
 
 TEST(EditList, TakesFromOtherFontsWhatTheOneAskedForLacks) {
-    const std::string missing = "No installed font has all characters of these edits of the list: 2.";
+    const std::string missing =
+        "No installed font has all characters of these edits of the list: 2. Missing: U+10F123. Installing a "
+        "font that has them helps.";
     const struct {
         const char* font;
         bool embeds;
