@@ -2,8 +2,11 @@
 
 #include <dirent.h>
 #include <sys/stat.h>
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstdlib>
 #include <memory>
@@ -21,6 +24,12 @@ bool namesFolder(const char* variable) {
     return folder && *folder == '/';
 }
 
+// anyPathToUtf16() writes the byte 0x80 as U+DC80, and so on. These are halves of letters, which no text has
+// alone.
+constexpr UChar32 byteShift = 0xDC00;
+constexpr UChar32 firstByte = byteShift + 0x80;
+constexpr UChar32 lastByte = byteShift + 0xFF;
+
 std::string userFolder(const char* variable, const char* belowHome) {
     if (namesFolder(variable)) {
         return std::getenv(variable);
@@ -32,10 +41,22 @@ std::string userFolder(const char* variable, const char* belowHome) {
 }  // namespace
 
 std::optional<std::string> pathFromUtf16(std::u16string_view text) {
-    if (text.find(u'\0') != std::u16string_view::npos) {
-        return std::nullopt;
+    std::string path;
+    for (std::size_t index = 0; index < text.size();) {
+        UChar32 letter;
+        U16_NEXT(text, index, text.size(), letter);
+        std::array<char, U8_MAX_LENGTH> bytes;
+        std::size_t length = 0;
+        if (letter >= firstByte && letter <= lastByte) {
+            bytes[length++] = static_cast<char>(letter - byteShift);
+        } else if (letter != 0 && !U_IS_SURROGATE(letter)) {
+            U8_APPEND_UNSAFE(bytes, length, letter);
+        } else {
+            return std::nullopt;
+        }
+        path.append(bytes.data(), length);
     }
-    return encodeText(text, "UTF-8", Unmappable::refuse);
+    return path;
 }
 
 std::optional<std::u16string> pathToUtf16(std::string_view path) {
@@ -43,6 +64,26 @@ std::optional<std::u16string> pathToUtf16(std::string_view path) {
         return std::nullopt;
     }
     return decodeText(path, "UTF-8", Unmappable::refuse);
+}
+
+std::u16string anyPathToUtf16(std::string_view path) {
+    std::u16string text;
+    for (std::size_t index = 0; index < path.size();) {
+        const std::size_t start = index;
+        UChar32 letter;
+        U8_NEXT(path, index, path.size(), letter);
+        if (letter >= 0) {
+            std::array<char16_t, U16_MAX_LENGTH> units;
+            std::size_t length = 0;
+            U16_APPEND_UNSAFE(units, length, letter);
+            text.append(units.data(), length);
+            continue;
+        }
+        for (const char byte : path.substr(start, index - start)) {
+            text += static_cast<char16_t>(byteShift + static_cast<unsigned char>(byte));
+        }
+    }
+    return text;
 }
 
 std::string userConfigFolder() {

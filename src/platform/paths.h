@@ -11,11 +11,13 @@
 
 namespace quillmark {
 
-// A path is UTF-8 bytes, whatever the locale. Both functions return no value for a text with U+0000 or an
-// unpaired surrogate, and for bytes that are not UTF-8. If other characters took their place, the path could
-// name another file.
+// A path is UTF-8 bytes, whatever the locale. The first two functions return no value for a text with U+0000
+// or an unpaired surrogate, and for bytes that are not UTF-8. If other characters took their place, the path
+// could name another file. anyPathToUtf16() is for paths that users type, which may have names of older
+// systems. It writes bytes that are not UTF-8 as surrogates that only pathFromUtf16() understands.
 QUILLMARK_PLATFORM_EXPORT std::optional<std::string> pathFromUtf16(std::u16string_view text);
 QUILLMARK_PLATFORM_EXPORT std::optional<std::u16string> pathToUtf16(std::string_view path);
+QUILLMARK_PLATFORM_EXPORT std::u16string anyPathToUtf16(std::string_view path);
 
 // The user's folders by the XDG rules; empty when neither the XDG variable nor HOME names one.
 QUILLMARK_PLATFORM_EXPORT std::string userConfigFolder();

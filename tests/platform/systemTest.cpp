@@ -27,6 +27,10 @@ TEST(Paths, OnlyTextsThatNameAFileBecomePaths) {
                                         std::string_view("\xED\xA0\x80"), std::string_view("\xC0\xAF")}) {
         EXPECT_EQ(pathToUtf16(path), std::nullopt);
     }
+    for (const std::string_view path : {"/\xB0\xF5\xB4\xD5/\xF0\x9F\x98.p12",
+                                        "/\x88\xF3\x8A\xD3 \xED\xB2\x80", "/\u5951\u7D04\U00020BB7\xFF"}) {
+        EXPECT_EQ(pathFromUtf16(anyPathToUtf16(path)), path);
+    }
 }
 
 TEST(Paths, UserFolders) {

@@ -6,8 +6,6 @@
 #include <cstdint>
 #include <cstdlib>
 
-#include "platform/paths.h"
-
 namespace quillmark::cmd {
 
 using PdfDigSigSub::Choice;
@@ -102,15 +100,6 @@ unsigned int flagsOf(const CommandLine& options, std::string_view name, std::str
         }
     }
     return flags;
-}
-
-int takePath(const std::string& path, PdfDigSigSub::WynWString& target, Reporter& reporter) {
-    const auto text = pathToUtf16(path);
-    if (!text) {
-        return reporter.printToolError(inputNotOpened);
-    }
-    target = text->c_str();
-    return 0;
 }
 
 }  // namespace quillmark::cmd

@@ -45,8 +45,4 @@ unsigned int flagsOf(const CommandLine& options, std::string_view name, std::str
 
 inline constexpr std::string_view blanksAndBars = " |";
 
-// Stores the path in UTF-16, as the module needs it. When the path isn't UTF-8, prints an error and returns
-// -1. Otherwise returns 0.
-int takePath(const std::string& path, PdfDigSigSub::WynWString& target, Reporter& reporter);
-
 }  // namespace quillmark::cmd

@@ -17,6 +17,7 @@
 #include "apps/cmd/signOptions.h"
 #include "platform/fileReplacement.h"
 #include "platform/keystore/keyStore.h"
+#include "platform/paths.h"
 #include "platform/textEncoding.h"
 #include "signmodule/api/WynModuleImpl.h"
 
@@ -85,14 +86,9 @@ int exitCode(Command command, int result, const CommandLine& options, const Repo
     return command == Command::none || reporter.hasFailed() || isMistyped ? 1 : 0;
 }
 
-int loadSettings(WynModule& module, const CommandLine& options, Reporter& reporter) {
+int loadSettings(WynModule& module, const CommandLine& options) {
     std::string path;
-    if (!options.get("set", path)) {
-        return module.load();
-    }
-    WynWString widePath;
-    const int result = takePath(path, widePath, reporter);
-    return result == 0 ? module.loadSetting(widePath) : result;
+    return options.get("set", path) ? module.loadSetting(anyPathToUtf16(path).c_str()) : module.load();
 }
 
 struct Streams {
@@ -237,7 +233,7 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
         printScreen(screens::program, reporter);
         return -1;
     }
-    int result = loadSettings(module, options, reporter);
+    int result = loadSettings(module, options);
     reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getSettingsWarning());
     if (result == 0 && command == Command::none) {
         reporter.output() << "WynCmd Error: Unknown sub command.\n";

@@ -14,6 +14,8 @@
 #include "pdfbase/security/passwordBytes.h"
 #include "platform/hexText.h"
 #include "platform/passwordText.h"
+#include "platform/paths.h"
+#include "platform/textEncoding.h"
 
 namespace quillmark::cmd {
 
@@ -41,12 +43,12 @@ void applyChoice(Info& info, const Option& option, const CommandLine& options, R
     }
 }
 
-int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& reporter) {
+void applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& reporter) {
     int type = info.graphicType;
     choose(options, "graphic-type", graphicTypes, type, reporter);
     if (options.get("graphic-type") != "file") {
         info.graphicType = type;
-        return 0;
+        return;
     }
     const std::string path = options.get("file-path");
     if (path.empty()) {
@@ -54,11 +56,11 @@ int applyGraphicOption(WynCertInfo& info, const CommandLine& options, Reporter& 
             reporter.warn({"No picture is shown: -graphic-type file needs -file-path.",
                            "画像は表示されません。-graphic-type file には -file-path が必要です。"});
         }
-        return 0;
+        return;
     }
     info.graphicType =
         toLowerCase(std::filesystem::path(path).extension()) == ".pdf" ? pdfGraphic : imageGraphic;
-    return takePath(path, info.filePath, reporter);
+    info.filePath = anyPathToUtf16(path).c_str();
 }
 
 // Splits "[permissions] <fingerprint>". A fingerprint may itself have blanks or colons between its bytes.
@@ -91,6 +93,36 @@ int takePermissions(const std::string& text, int& permissions, const char* optio
     return 0;
 }
 
+// Refuses a text that isn't valid in the user's encoding, since it would be signed as another text. Returns
+// -1 after it has printed an error, otherwise 0.
+int checkText(std::string_view option, std::string_view value, Reporter& reporter) {
+    const std::string encoding = narrowEncoding();
+    if (decodeText(value, encoding, Unmappable::refuse)) {
+        return 0;
+    }
+    constexpr Text reason = {"The text isn't valid in the encoding that PLX_MBCS_ENCODING or LANG chooses: ",
+                             "PLX_MBCS_ENCODING か LANG で決まる文字コードの文字列ではありません: "};
+    reporter.printToolError(wrongValue, option);
+    reporter.printReason(textFor(reason) + encoding);
+    return -1;
+}
+
+// The same for all texts of the command line.
+int checkTexts(const CommandLine& options, Reporter& reporter) {
+    // Paths may have any bytes, and passwords for documents are kept as they were typed.
+    constexpr std::string_view otherValues =
+        " set in out embed p12-file x509-file file-path cert-file user-passwd owner-passwd passwd req-parse "
+        "res-cert time-file ";
+    for (const Option& option : allOptions()) {
+        for (const std::string& value : options.getAll(std::string(option.name))) {
+            if (!isOneOf(option.name, otherValues) && checkText(option.name, value, reporter) != 0) {
+                return -1;
+            }
+        }
+    }
+    return 0;
+}
+
 // Takes the signer that the options name. An option without a value is an error: otherwise the signer of the
 // settings would sign.
 int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& reporter) {
@@ -117,8 +149,12 @@ int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& repo
     if (file.word.empty() && signer.filePath.empty()) {
         return reporter.printToolError(noPkcs12Path);
     }
-    signer.pkcs12Passwd = toWynWString(file.word.empty() ? file.rest : file.word);
-    return file.word.empty() ? 0 : takePath(file.rest, signer.filePath, reporter);
+    if (!file.word.empty()) {
+        signer.filePath = anyPathToUtf16(file.rest).c_str();
+    }
+    const std::string& password = file.word.empty() ? file.rest : file.word;
+    signer.pkcs12Passwd = toWynWString(password);
+    return checkText("p12-file", password, reporter);
 }
 
 // `value` is "[permissions] <fingerprint or path>".
@@ -132,9 +168,10 @@ int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool is
         }
     }
     if (isPath) {
-        return takePath(parts.rest, recipient.certDefine.filePath, reporter);
+        recipient.certDefine.filePath = anyPathToUtf16(parts.rest).c_str();
+    } else {
+        recipient.certDefine.fingerPrint = toWynWString(parts.rest);
     }
-    recipient.certDefine.fingerPrint = toWynWString(parts.rest);
     return 0;
 }
 
@@ -189,7 +226,7 @@ int checkDashes(const CommandLine& options, Reporter& reporter) {
 }
 
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter) {
-    if (checkDashes(options, reporter) != 0) {
+    if (checkDashes(options, reporter) != 0 || checkTexts(options, reporter) != 0) {
         return -1;
     }
     const std::vector<Option> known = allOptions();
@@ -362,7 +399,8 @@ int applyCertOptions(WynCertInfo& info, const CommandLine& options, Reporter& re
     if (!options.get("text-flag").empty()) {
         info.textFlag = flagsOf(options, "text-flag", " ", shownTexts, reporter);
     }
-    return applyGraphicOption(info, options, reporter);
+    applyGraphicOption(info, options, reporter);
+    return 0;
 }
 
 int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter& reporter) {

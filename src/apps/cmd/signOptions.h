@@ -32,9 +32,9 @@ int checkDashes(const CommandLine& options, Reporter& reporter);
 
 // checkRequests() and checkSettings() look for wishes of the user that the operation would leave out, such as
 // protection or a time stamp. They return -1 after they have printed an error, otherwise 0. checkRequests()
-// looks at the command line alone. checkSettings() looks at the settings after all options have been applied.
-// `operation` is the sub-command of -sign that will run. For other commands it is "client", "certnames" or
-// "verify".
+// looks at the command line alone, and refuses texts that aren't valid in the user's encoding.
+// checkSettings() looks at the settings after all options have been applied. `operation` is the sub-command
+// of -sign that will run. For other commands it is "client", "certnames" or "verify".
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter);
 int checkSettings(const SignSettings& settings, const CommandLine& options, std::string_view operation,
                   Reporter& reporter);

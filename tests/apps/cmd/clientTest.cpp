@@ -96,7 +96,13 @@ TEST(ClientCommand, FailsWith255AndSaysWhy) {
         {{"-res-sign", "-set", missing},
          "",
          "Error(-99) : Cannot open setting file.\nReason : The file does not exist: " + missing + "\n"},
-        {{"-res-sign", "-set", "\xFF"}, "", "WynCmd Error(-889) : Cannot open the input file.\n"},
+        {{"-res-sign", "-set", "\xFF"},
+         "",
+         "Error(-99) : Cannot open setting file.\nReason : The file does not exist: \xFF\n"},
+        {{"-res-sign", "\xFF"},
+         "",
+         "WynCmd Error(-885) : The value of an option is missing or unknown = -res-sign\n"
+         "Reason : The text isn't valid in the encoding that PLX_MBCS_ENCODING or LANG chooses: UTF-8\n"},
         {{"-res-sing"}, "", "Warning : Unknown argument = -res-sing\n"},
     };
     for (const auto& test : cases) {

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "console.h"
+#include "platform/textEncoding.h"
 #include "support/directoryServer.h"
 #include "support/pdfBuilder.h"
 #include "support/protectedPdf.h"
@@ -392,6 +393,45 @@ TEST_F(Documents, KeepEveryCharacter) {
         const std::string profile = user.runProgram({"-verify", "-profile", "-in", out}).output;
         EXPECT_THAT(profile, HasSubstr("𠮷報を承認\n"));
         EXPECT_THAT(profile, HasSubstr("𠮷田 太郎\n"));
+    }
+}
+
+// Scripts of older systems have texts and names of files in the encoding that LANG names.
+TEST_F(Documents, AreSignedInTheEncodingOfTheScript) {
+    const TestIdentity signer = issueCertificate({.subject = {{"CN", "𠮷田〜商事"}}});
+    const std::u16string reason = u"承認します", file = u"印鑑";
+    const struct {
+        const char *language, *encoding, *signerName;  // no name: the text isn't valid
+    } cases[] = {{"ja_JP.UTF-8", "UTF-8", "𠮷田〜商事"},     {"ja_JP.eucJP", "EUC-JP", "〓田～商事"},
+                 {"ja_JP.sjis", "WINDOWS31J", "〓田～商事"}, {"ja_JP.UTF-8", "EUC-JP", nullptr},
+                 {"ja_JP.ujis", "WINDOWS31J", nullptr},      {"ja_JP.eucJP", "UTF-8", nullptr}};
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", std::nullopt);
+    for (const auto& test : cases) {
+        SCOPED_TRACE(std::string(test.language) + " " + test.encoding);
+        const EnvironmentVariable language("LANG", test.language);
+        const std::string name = user.file(*quillmark::encodeText(file, test.encoding));
+        writeFile(name + ".p12", makePkcs12(signer, "secret"));
+        writeFile(name + ".pdf", user.pdf);
+        writeFile(out, "");
+        const ToolResult result = user.runProgram(
+            {"-sign", "-addnew", "-sf", "F1 1 10 10 190 90", "-sign-flag", "-p12-file",
+             "secret " + name + ".p12", "-graphic-type", "file", "-file-path", name + ".pdf", "-reason",
+             *quillmark::encodeText(reason, test.encoding), "-in", in, "-out", out});
+        if (!test.signerName) {
+            EXPECT_EQ(result.exitCode, 1);
+            EXPECT_THAT(result.errors, HasSubstr("-reason\nReason : "));
+            EXPECT_FALSE(std::filesystem::exists(out));
+            continue;
+        }
+        EXPECT_EQ(result.exitCode, 0) << result.errors;
+        EXPECT_THAT(runTool({"qpdf", "--json=2", "--json-key=qpdf", out}).output,
+                    HasSubstr("\"/Reason\": \"u:承認します\""));
+        writeFile(user.file("signer.crt"), signer.certificateDer());
+        const ToolResult names = user.runProgram({"-verify", "-certnames", "-in", user.file("signer.crt")});
+        const auto text = quillmark::decodeText(names.output, test.encoding, quillmark::Unmappable::refuse);
+        ASSERT_TRUE(text);
+        EXPECT_THAT(*quillmark::encodeText(*text, "UTF-8"),
+                    HasSubstr("Subject CN = \"" + std::string(test.signerName) + "\""));
     }
 }
 

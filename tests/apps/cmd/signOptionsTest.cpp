@@ -4,6 +4,7 @@
 
 #include "apps/cmd/messages.h"
 #include "console.h"
+#include "platform/paths.h"
 
 using namespace quillmark::cmd;
 
@@ -121,13 +122,21 @@ TEST(SignOptions, ReplaceTextsOfTheSettings) {
     }
     EXPECT_EQ(recipients, "AB01,,all;CD02,,-3900;,/c.crt,all;,/d  e.crt,-3888;,,all;");
 
-    // When the file of a certificate can't be opened or read, no other certificate takes its place.
-    const std::string notOpened = "WynCmd Error(-889) : Cannot open the input file.";
+    // Paths keep their bytes, but texts have to be valid.
+    const Applied older({"-p12-file", "1 /\xFF.p12", "-cert-file", "1 /\xFE.crt"});
+    EXPECT_EQ(older.printed, "");
+    EXPECT_EQ(quillmark::pathFromUtf16(older.settings.certificate.certDefine.filePath.c_str()), "/\xFF.p12");
+    EXPECT_EQ(quillmark::pathFromUtf16(older.settings.output.certs[0].certDefine.filePath.c_str()),
+              "/\xFE.crt");
+
+    // When a certificate can't be used, no other certificate takes its place.
     const std::pair<std::vector<std::string>, std::string> unusable[] = {
-        {{"-p12-file", "1 /\xFF.p12"}, notOpened},
-        {{"-cert-file", "1 /\xFF.p12"}, notOpened},
+        {{"-p12-file", "\xFF /1.p12"},
+         "WynCmd Error(-885) : The value of an option is missing or unknown = -p12-file\n"
+         "Reason : The text isn't valid in the encoding that PLX_MBCS_ENCODING or LANG chooses: UTF-8"},
         // A file that can be opened, but not read.
-        {{"-x509-file", "/proc/self/mem"}, notOpened + " = -x509-file /proc/self/mem"},
+        {{"-x509-file", "/proc/self/mem"},
+         "WynCmd Error(-889) : Cannot open the input file. = -x509-file /proc/self/mem"},
     };
     for (const auto& [words, error] : unusable) {
         const Applied broken(words);
