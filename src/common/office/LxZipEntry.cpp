@@ -1,5 +1,7 @@
 #include "common/office/LxZipEntry.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 #include <array>
 #include <string>
@@ -9,7 +11,6 @@
 #include "platform/silentStream.h"
 #include "platform/storedNumber.h"
 #include "platform/textEncoding.h"
-#include "portability/narrowText.h"
 
 namespace TrelCommon {
 
@@ -22,9 +23,25 @@ constexpr std::size_t localHeaderSize = 30;
 
 using quillmark::storedNumber;
 
-icu::UnicodeString decodeName(const std::string& bytes, bool isUtf8) {
-    return uriText::toText(isUtf8 ? quillmark::decodeText(bytes, "UTF-8").value_or(std::u16string())
-                                  : quillmark::narrowToUtf16(bytes));
+// Names must stay different, or a member would get the content of another one. So bytes that aren't valid are
+// read in the code page that Windows uses for archives in Western Europe. It has a letter for each byte.
+icu::UnicodeString decodeName(std::string_view bytes, bool isUtf8) {
+    const auto name = quillmark::decodeText(bytes, isUtf8 ? "UTF-8" : quillmark::narrowEncoding(),
+                                            quillmark::Unmappable::refuse);
+    return uriText::toText(name ? *name : quillmark::decodeText(bytes, "ibm-850").value_or(std::u16string()));
+}
+
+// Packers may write the name in Unicode beside the old one. `field` has a version, the checksum of the old
+// name and the name in UTF-8. The checksum differs when a program has changed only the old name.
+std::optional<std::string_view> unicodeName(std::span<const std::uint8_t> field, const std::string& oldName) {
+    constexpr std::size_t nameStart = 5;
+    const auto* const old = reinterpret_cast<const Bytef*>(oldName.data());
+    if (field.size() <= nameStart || field[0] != 1 ||
+        storedNumber<std::uint32_t>(field, 1) != crc32_z(0, old, oldName.size())) {
+        return std::nullopt;
+    }
+    const auto name = field.subspan(nameStart);
+    return std::string_view(reinterpret_cast<const char*>(name.data()), name.size());
 }
 
 }  // namespace
@@ -67,6 +84,7 @@ std::uint32_t LxZipEntry::getSignature(std::istream& stream) {
 std::uint64_t LxZipFileEntry::takeHeader(std::span<const std::uint8_t> fields, std::uint64_t offset) {
     constexpr std::uint32_t elsewhere = 0xFFFFFFFF;
     constexpr std::uint16_t largeNumbers = 1;
+    constexpr std::uint16_t unicodeNameField = 0x7075;
     flags_ = storedNumber<std::uint16_t>(fields, 2);
     method_ = storedNumber<std::uint16_t>(fields, 4);
     checksum_ = storedNumber<std::uint32_t>(fields, 10);
@@ -86,6 +104,9 @@ std::uint64_t LxZipFileEntry::takeHeader(std::span<const std::uint8_t> fields, s
             std::min<std::size_t>(storedNumber<std::uint16_t>(rest, 2), rest.size() - 4);
         std::span<const std::uint8_t> numbers = rest.subspan(4, length);
         rest = rest.subspan(4 + length);
+        if (const auto whole = id == unicodeNameField ? unicodeName(numbers, name) : std::nullopt) {
+            name_ = decodeName(*whole, true);
+        }
         for (std::uint64_t* const number : {&size_, &compressedSize_, &offset}) {
             if (id == largeNumbers && *number == elsewhere && numbers.size() >= 8) {
                 *number = storedNumber<std::uint64_t>(numbers, 0);

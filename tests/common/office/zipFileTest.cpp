@@ -144,6 +144,38 @@ TEST(ZipFile, ReadsADocumentHoweverItWasWritten) {
     EXPECT_EQ(stream.tellg(), 0);
 }
 
+// Packers write names in several ways. Each member is found by its own name, and has its own content.
+TEST(ZipFile, KeepsNamesApart) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
+    const TemporaryFolder folder;
+    // The old names of the members, their flags, and the names in Unicode with the old names that they belong
+    // to.
+    python(R"(
+import struct, zlib
+class Named(zipfile.ZipInfo):
+  def _encodeFilenameFlags(self): return self.old, self.flags
+with zipfile.ZipFile(sys.argv[1], 'w') as z:
+  for old, flags, new, owner in [
+      (b'M\x81ller', 0, '', b''), (b'M\x94ller', 0, '', b''), ('Jäger'.encode(), 0, '', b''),
+      ('Krüger'.encode(), 0x800, '', b''), (b'K\xFF', 0x800, '', b''), (b'K\xFE', 0x800, '', b''),
+      (b'?', 0, '\u5951', b'?'), (b'?', 0, '\u7D04', b'?'), (b'renamed', 0, 'Old', b'name')]:
+    member = Named('x')
+    member.old, member.flags = old, flags
+    if new: member.extra = struct.pack('<HHBI', 0x7075, 5 + len(new.encode()), 1, zlib.crc32(owner)) + new.encode()
+    z.writestr(member, str(len(z.infolist())))
+)",
+           {folder.file("zip")});
+    LxZipFile file(folder.file("zip").c_str());
+    const char16_t* const names[] = {u"Müller",  u"Möller", u"Jäger",  u"Krüger", u"K\u00A0",
+                                     u"K\u25A0", u"\u5951", u"\u7D04", u"renamed"};
+    ASSERT_EQ(file.getFileEntryCount(), std::size(names));
+    for (std::size_t index = 0; index < std::size(names); ++index) {
+        LxZipFileEntry* const entry = file.getFileEntry(names[index]);
+        ASSERT_NE(entry, nullptr) << index;
+        EXPECT_EQ(contentOf(entry->getUncompressedStream(false)), std::to_string(index));
+    }
+}
+
 TEST(ZipFile, ReadsStreamsThatThrow) {
     const std::string archive = readFile(letter);
     for (const std::string& content : {archive, archive.substr(0, archive.size() / 2), std::string("PK")}) {
