@@ -11,8 +11,8 @@ namespace quillmark {
 // The encoding of the narrow texts of the product's interfaces: "WINDOWS31J", "EUC-JP", "ISO-2022-JP" or
 // "UTF-8". Each call reads the name from PLX_MBCS_ENCODING or, when that variable isn't set, from LANG. When
 // this gives none of the four names, the encoding is WINDOWS31J, unless useUtf8WhenUnset() makes it UTF-8.
-// Locales have other names for the Japanese ones, such as "SJIS" and "eucJP", which count, too. File paths are
-// never converted to this encoding.
+// Locales have other names for the Japanese ones, such as "SJIS" and "eucJP", which count, too. File paths
+// are never converted to this encoding.
 QUILLMARK_PLATFORM_EXPORT std::string narrowEncoding();
 
 // Makes UTF-8 the encoding for the whole process when neither PLX_MBCS_ENCODING nor LANG names one of the

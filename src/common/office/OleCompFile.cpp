@@ -129,7 +129,7 @@ bool OleCompFile::OLEopenSub() {
         return false;
     }
     const auto isAbsentOrGood = [](std::uint32_t sector) {
-        return toSigned(sector) >= 0 || sector == quillmark::endOfChain;
+        return toSigned(sector) >= 0 || sector == quillmark::endOfChain || sector == quillmark::noSector;
     };
     if (!isAbsentOrGood(file->header().firstMiniFatSector) ||
         !isAbsentOrGood(file->header().firstDifatSector)) {

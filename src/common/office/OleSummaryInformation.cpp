@@ -134,6 +134,7 @@ int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
             count = *stored;
         }
         const std::uint32_t type = property->type & ~quillmark::vectorProperty;
+        const bool isWide = type == quillmark::wideTextProperty;
         int result = -1;
         std::optional<Bytes> text;  // of several texts, the last one counts
         for (std::uint32_t index = 0; index < count; ++index) {
@@ -150,20 +151,24 @@ int OleSummaryInformation::getProperty(std::uint32_t id, LxValue& value) const {
                 const std::uint32_t number =
                     isSwapped ? std::uint32_t{*first} << 16 | *second : std::uint32_t{*second} << 16 | *first;
                 value = LxValue(static_cast<long>(static_cast<std::int32_t>(number)));
-            } else if (type == quillmark::narrowTextProperty) {
+            } else if (type == quillmark::narrowTextProperty || isWide) {
                 const std::optional<std::uint32_t> length = reader.number32();
-                const std::optional<Bytes> bytes = length ? reader.bytes(*length) : std::nullopt;
+                const std::optional<Bytes> bytes =
+                    length ? reader.bytes(std::uint64_t{*length} * (isWide ? 2 : 1)) : std::nullopt;
                 if (!bytes) {
                     break;
                 }
                 text = bytes;
+                if (isWide && *length % 2 != 0) {
+                    reader.bytes(2);  // fills the last four bytes
+                }
             } else {
                 break;
             }
             result = 1;
         }
         if (text) {
-            value = LxValue(decode(set, section, *text));
+            value = LxValue(isWide ? uriText::toText(set.units(*text)) : decode(set, section, *text));
         }
         return result;
     }

@@ -13,7 +13,6 @@ namespace {
 
 constexpr std::size_t headerSize = 512;
 constexpr std::size_t idsInHeader = 109;
-constexpr std::uint32_t noSector = 0xFFFFFFFF;
 
 bool isEnd(std::uint32_t sector) {
     // The last two numbers are wrong, but some programs write them.

@@ -40,6 +40,7 @@ private:
 // `lastSector` is the largest number that a sector can have. Larger numbers, such as `endOfChain`, mean that
 // there is no sector.
 constexpr std::uint32_t endOfChain = 0xFFFFFFFE;
+constexpr std::uint32_t noSector = 0xFFFFFFFF;
 constexpr std::uint32_t lastSector = 0xFFFFFFFA;
 
 struct CompoundHeader {

@@ -95,6 +95,7 @@ struct SourceCharset {
 };
 
 constexpr SourceCharset latin = {"ISO8859-1", 0};
+constexpr SourceCharset utf16 = {"ISO-10646-UCS-2", 0};
 
 struct Work {
     const SummaryInfoSettings& settings;
@@ -121,7 +122,7 @@ SourceCharset Work::sourceCharset() const {
         {936, 3000, "Simplified Chinese", {"ChineseGBK", 1}},
         {949, 5000, "Korean", {"KoreanKSC", 1}},
         {950, 4000, "Traditional Chinese", {"ChineseBIG5", 1}},
-        {quillmark::utf16CodePage, quillmark::utf16CodePage, {}, {"ISO-10646-UCS-2", 0}},
+        {quillmark::utf16CodePage, quillmark::utf16CodePage, {}, utf16},
         {65001, 65001, {}, {"UTF-8", 0}},
     };
     for (const auto& each : charsets) {
@@ -178,18 +179,19 @@ void Work::store(const Place& place, std::string_view text, const SourceCharset&
 void Work::storeText(const Place& place, const PropertySet& set, const StoredProperty& property) const {
     constexpr int longestText = 256;
     quillmark::PropertyReader reader = set.reader(property.value);
-    const std::uint32_t size = reader.number32().value_or(0);
+    const bool isWide = property.type == quillmark::wideTextProperty;
+    const std::size_t size = std::size_t{reader.number32().value_or(0)} * (isWide ? 2 : 1);
     const auto bytes = reader.bytes(size);
     if (size == 0 || !bytes) {
         return;
     }
     std::string_view text(reinterpret_cast<const char*>(bytes->data()), size - 1);
-    if (codePage == quillmark::utf16CodePage) {
+    if (isWide || codePage == quillmark::utf16CodePage) {
         text = {text.data(), 2 * set.units(*bytes).size()};
     } else if (family == sheets) {
         text = text.substr(0, text.find('\0'));
     }
-    const SourceCharset source = sourceCharset();
+    const SourceCharset source = isWide ? utf16 : sourceCharset();
     const int limit = family == typeset && place.typesetLimit > 0 ? place.typesetLimit : longestText;
     if (text.size() > static_cast<std::size_t>(limit)) {
         text = text.substr(0, 2 * longestText);
@@ -224,7 +226,7 @@ std::string timeText(std::uint64_t ticks) {
 
 void Work::storeProperty(const Place& place, const PropertySet& set, const StoredProperty& property) const {
     quillmark::PropertyReader reader = set.reader(property.value);
-    if (property.type == quillmark::narrowTextProperty) {
+    if (property.type == quillmark::narrowTextProperty || property.type == quillmark::wideTextProperty) {
         storeText(place, set, property);
     } else if (property.type == quillmark::longProperty) {
         if (const auto number = reader.number32()) {

@@ -258,6 +258,7 @@ TEST(CompoundFile, EndsQuicklyOnHostileFiles) {
         {"more FAT sectors than listed", 0x2C, 15, 4, false, 0, 0},
         {"far too many mini FAT sectors", 0x40, 0xFFFFFFFF, 4, false, 0, 0},
         {"more mini FAT sectors than linked", 0x40, 2, 4, false, 0, 0},
+        {"unused DIFAT begins nowhere", 0x44, 0xFFFFFFFF, 4, true, 5000, 300},
         {"far too many DIFAT sectors", 0x48, 0xFFFFFFFF, 4, false, 0, 0},
         {"directory loops", fat + 4 * number(0x30), static_cast<std::uint32_t>(number(0x30)), 4, false, 0, 0},
         {"directory outside", 0x30, 1000, 4, false, 0, 0},

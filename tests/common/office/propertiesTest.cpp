@@ -142,8 +142,11 @@ TEST(Properties, InTheCodePageOfTheSet) {
                                                  : isBigEndian ? "UTF-16BE"
                                                                : utf16Le,
                                                  text);
+            const std::string wide = iconvText("UTF-8", isBigEndian ? "UTF-16BE" : utf16Le, text) + "\0\0"s;
+            const auto units = static_cast<std::uint32_t>(wide.size() / 2);
             const std::string set =
-                buildProperties({{2, textValue(stored + (encoding ? "" : "\0"s), isBigEndian)},
+                buildProperties({{4, numberValue(31, units, isBigEndian) + wide},
+                                 {2, textValue(stored + (encoding ? "" : "\0"s), isBigEndian)},
                                  {1, numberValue(2, codePage, isBigEndian)},
                                  {14, numberValue(3, 7, isBigEndian)},
                                  {15, numberValue(2, 8, isBigEndian)}},
@@ -151,10 +154,13 @@ TEST(Properties, InTheCodePageOfTheSet) {
             const Summary summary(set);
             EXPECT_EQ(summary.result, 1);
             EXPECT_EQ(summary.get(2), text);
+            EXPECT_EQ(summary.get(4), text);
             EXPECT_EQ(summary.get(14), "7");
             EXPECT_EQ(summary.get(15), "8");
             if (!isBigEndian) {
-                EXPECT_EQ(summaryOf({{u"\5SummaryInformation", set}}, 5000).at(SUMMARY_TITLE), text);
+                const Result result = summaryOf({{u"\5SummaryInformation", set}}, 5000);
+                EXPECT_EQ(result.at(SUMMARY_TITLE), text);
+                EXPECT_EQ(result.at(SUMMARY_AUTHOR), text);
             }
         }
     }
@@ -176,7 +182,7 @@ TEST(Properties, ThatAreNotGiven) {
     putNumber(vector, 5, 4);
     putNumber(vector, 6, 4);
     std::string endless = numberValue(0x1040, 0xFFFFFFFF);
-    const std::string set = buildProperties({{2, numberValue(31, 1)},
+    const std::string set = buildProperties({{2, numberValue(72, 1)},
                                              {3, vector},
                                              {4, endless},
                                              {5, numberValue(30, 0x7FFFFFFF)},
