@@ -167,17 +167,6 @@ PDFDictionary& CBaseField::looks() const {
     return drawnLooks_ ? *drawnLooks_ : *field_->getAcroformDic();
 }
 
-void CBaseField::keepLooks() {
-    drawnLooks_ = nullptr;
-    const auto copy = makeObject<PDFDictionary>();
-    for (const char* const key : {"/MK", "/BS", "/DA"}) {
-        if (PDFObject* const value = looks().getValueOf(key)) {
-            copy->put(key, value->clone(true));
-        }
-    }
-    drawnLooks_ = copy;
-}
-
 bool CBaseField::getColor(const char* key, PL_ColorTD& color) const {
     auto* const colors = entry<PDFDictionary>(&looks(), "/MK", field_->getDoc());
     const PL_ColorTD found = rgb(fewNumbers(colors, key, field_->getDoc()));

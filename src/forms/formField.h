@@ -86,13 +86,12 @@ protected:
     // Returns the dictionary in this entry of the widget, ready to be changed. A dictionary that other
     // widgets may share is copied first.
     PDF_Base::PDFDictionary& ownDictionary(const char* key);
-    // From here on, background, border, font and rotation only change what buildAppearance() draws. The
-    // widget keeps what it says about them.
-    void keepLooks();
 
     std::u16string fontFamily_;
     int fontWeight_ = 0;
-    PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> drawnLooks_;  // null before keepLooks()
+    // When it isn't null, background, border, font and rotation are set here, and only change what
+    // buildAppearance() draws. The widget keeps what it says about them.
+    PDF_Base::PDFSmartPtr<PDF_Base::PDFDictionary> drawnLooks_;
 
 private:
     // The dictionary with the entries /MK, /BS and /DA, which describe the looks.
@@ -175,6 +174,7 @@ private:
     friend class PassingSignature;
 
     PDF_Base::PDFDictionary& signature() const;
+    void keepLooks();
     std::u16string setText(const char* key, const PDF_Base::PDFString& text);
     PDF_Base::Mark* graphicToShow() const;
     int shownRotation() const;

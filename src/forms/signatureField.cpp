@@ -130,6 +130,16 @@ void CSigField::setSigKey(CryptoHandle certificate, const char* buildProperties,
     }
 }
 
+void CSigField::keepLooks() {
+    PDFDictionary& widget = *getacroform()->getAcroformDic();
+    drawnLooks_ = makeObject<PDFDictionary>();
+    for (const char* const key : {"/MK", "/BS", "/DA"}) {
+        if (PDFObject* const value = widget.getValueOf(key)) {
+            drawnLooks_->put(key, value->clone(true));
+        }
+    }
+}
+
 void CSigField::setSignatureSize(std::size_t bytes) {
     signature().put("/Contents", makePlaceholder(SignatureRoom::zerosFor(bytes)).get());
 }

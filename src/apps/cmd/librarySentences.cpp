@@ -22,6 +22,8 @@ constexpr Text sentences[] = {
      "署名済みの文書は保護もWeb表示用の最適化もできません。"},
     {"Some programs show this form only when its signature is invisible.",
      "署名が見えない場合にだけ、このフォームを表示するプログラムがあります。"},
+    {"An earlier signature is invalid: a program has saved the whole document anew since then.",
+     "以前の署名は無効です。署名後に別のプログラムが文書全体を保存し直しました。"},
     {"The document needs a password.", "文書を開くにはパスワードが必要です。"},
     {"The password doesn't open the document.", "パスワードが違うため、文書を開けません。"},
     {"The document has a password for opening and another one for its owner: signing it takes both.",

@@ -480,6 +480,9 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     warn(state_.hasUnfinishedSignature
              ? "The document was waiting for a signature to embed, which stays invalid now."
              : "");
+    warn(state_.hasBrokenSignature
+             ? "An earlier signature is invalid: a program has saved the whole document anew since then."
+             : "");
     state_.lasting.signatureHidesForm = hidesForm();
     state_.lasting.signedField = field;
 }

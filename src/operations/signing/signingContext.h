@@ -114,6 +114,7 @@ private:
         bool isSigned = false;
         bool hasUnreadableSignature = false;
         bool hasUnfinishedSignature = false;  // a signature still waits to be made elsewhere
+        bool hasBrokenSignature = false;      // somebody has written the document anew after signing
         std::vector<int> signingOrder;        // numbers of the signed fields
         int certifiedPermission = 0;          // 0 for a document that isn't certified
 

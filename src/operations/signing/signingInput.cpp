@@ -12,6 +12,7 @@
 #include "operations/signing/signingContext.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/security/pdfEncrypt.h"
+#include "pdfbase/signature/byteRange.h"
 
 namespace QMPlexaCP {
 
@@ -99,6 +100,8 @@ void SigningContext::scanFields() {
                 const std::string contents = contentsOf(signature);
                 state_.hasUnfinishedSignature |=
                     contents.size() >= smallestRoom && contents.find_first_not_of('\0') == std::string::npos;
+                state_.hasBrokenSignature |= !PDF_Base::checkedByteRange(
+                    *state_.form->getDoc(), *signature.getSigDict()->getAcroformDic(), contents);
                 readContents.insert(contents);
             }
             PDF_Acroform::PL_VerifyDocPerm permission{};

@@ -392,6 +392,24 @@ TEST_F(SignDocuments, WarnOfWhatThePageDoesNotShow) {
               "The end of the file is missing: the document may have lost pages or parts of them.");
 }
 
+// Other programs save a signed document anew when somebody fills it in or merges it. The signature is then
+// invalid, and the next signer sends the document on.
+TEST_F(SignDocuments, WarnOfAnEarlierSignatureThatIsBroken) {
+    const TemporaryFolder folder;
+    const auto warningFor = [&](const std::string& file) {
+        SigningJob next = job();
+        next.settings.sigField = visibleField(u"Next");
+        EXPECT_EQ(add(file, next).code, 0);
+        return WynModuleImpl::getWynModuleImplPtr(module)->getWarning();
+    };
+    const std::string once = sign(plain);
+    EXPECT_EQ(warningFor(once), "");
+    EXPECT_EQ(warningFor(sign(once, u"Second")), "");
+    writeFile(folder.file("signed.pdf"), once);
+    ASSERT_EQ(runTool({"qpdf", folder.file("signed.pdf"), folder.file("anew.pdf")}).exitCode, 0);
+    EXPECT_THAT(warningFor(readFile(folder.file("anew.pdf"))), HasSubstr("An earlier signature is invalid"));
+}
+
 // A form keeps asking programs to draw its fields anew when no font has the characters of a value. Some
 // programs then leave out the signature.
 TEST_F(SignDocuments, WarnWhenAFormKeepsAskingForNewLooks) {
