@@ -59,7 +59,7 @@ class SigningServer(http.server.ThreadingHTTPServer):
         self.address = f"http://127.0.0.1:{self.server_port}"
         # finish() reads verdicts, which must be in English.
         self.wyncmd, self.document, self.environment = wyncmd, document, {**environment, "LC_ALL": "C"}
-        self.documents, self.sessions = os.path.join(folder, "documents"), os.path.join(folder, "sessions")
+        self.documents, self.sessions = os.path.abspath(folder + "/documents"), os.path.abspath(folder + "/sessions")
         os.makedirs(self.documents, exist_ok=True)
         os.makedirs(self.sessions, exist_ok=True)
         self.turn, self.signing, self.turn_end = threading.Condition(), None, 0
@@ -197,6 +197,6 @@ class Visit(http.server.BaseHTTPRequestHandler):
 
 
 if __name__ == "__main__":
-    with SigningServer("WynCmd", os.path.abspath(sys.argv[1]), os.path.abspath("signing"), os.environ) as server:
+    with SigningServer("WynCmd", sys.argv[1], "signing", os.environ) as server:
         print(f"Open {server.address} in a browser.", flush=True)
         server.serve_forever()
