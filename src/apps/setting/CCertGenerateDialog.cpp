@@ -15,7 +15,6 @@
 #include "platform/hexText.h"
 #include "platform/language.h"
 #include "platform/randomBytes.h"
-#include "platform/textEncoding.h"
 
 namespace quillmark::setting {
 
@@ -76,10 +75,6 @@ bool isCountry(const QString& text) {
         return character.toLower() >= u'a' && character.toLower() <= u'z';
     };
     return text.isEmpty() || (text.size() == 2 && isLetter(text[0]) && isLetter(text[1]));
-}
-
-std::string toNarrow(const QString& text) {
-    return encodeText(text.toStdU16String(), narrowEncoding()).value_or(std::string());
 }
 
 }  // namespace
@@ -163,7 +158,7 @@ QmCertNames CCertGenerateDialog::names() const {
     for (const CERT_NAME_TYPE type : orderInName) {
         for (const NameField& one : nameFields) {
             if (one.type == type) {
-                names.setName(type, toNarrow(field(one.name)->text()));
+                names.setName(type, field(one.name)->text().toStdU16String());
             }
         }
     }

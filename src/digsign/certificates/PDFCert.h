@@ -58,6 +58,10 @@ public:
     bool generate(long serial, long validityDays, std::vector<std::string>& nameOids,
                   std::vector<std::string>& nameValues, const std::string& subjectAltName, int keyType,
                   int keyUsage);
+    // The same for a name in UTF-16, which may have letters that the narrow encoding lacks.
+    bool generate(long serial, long validityDays, const std::vector<std::string>& nameOids,
+                  const std::vector<std::u16string>& nameValues, const std::string& subjectAltName,
+                  int keyType, int keyUsage);
 
     // Whether the date lies in the validity period. `date` is YYYYMMDDHHMMSS, in UTC or with a zone such as
     // "+0900" behind it. Null, a text without a date, and a date before 1970 mean now.

@@ -29,17 +29,15 @@ const char* usageText(int keyUsage) {
                            : "nonRepudiation,digitalSignature";
 }
 
-bool appendEntry(X509_NAME* name, const std::string& oid, const std::string& value) {
+bool appendEntry(X509_NAME* name, const std::string& oid, const std::u16string& value) {
     const quillmark::ObjectIdOwner type(OBJ_txt2obj(oid.c_str(), 1));
     const int number = type ? OBJ_obj2nid(type.get()) : NID_undef;
     if (number == NID_undef) {
         return true;
     }
-    std::string bytes = value.c_str();
+    const std::string bytes = quillmark::encodeText(value, "UTF-8").value_or(std::string());
     int stringType = number == NID_pkcs9_emailAddress ? V_ASN1_IA5STRING : V_ASN1_PRINTABLESTRING;
     if (std::any_of(bytes.begin(), bytes.end(), [](char byte) { return (byte & 0x80) != 0; })) {
-        const auto text = quillmark::decodeText(bytes, quillmark::narrowEncoding());
-        bytes = text ? quillmark::encodeText(*text, "UTF-8").value_or(std::string()) : std::string();
         stringType = V_ASN1_UTF8STRING;
     }
     return X509_NAME_add_entry_by_NID(name, number, stringType,
@@ -80,6 +78,17 @@ bool appendExtensions(X509* certificate, const char* usage, const std::string& s
 bool PDFCert::generate(long serial, long validityDays, std::vector<std::string>& nameOids,
                        std::vector<std::string>& nameValues, const std::string& subjectAltName, int keyType,
                        int keyUsage) {
+    std::vector<std::u16string> texts;
+    for (const std::string& value : nameValues) {
+        texts.push_back(
+            quillmark::decodeText(value.c_str(), quillmark::narrowEncoding()).value_or(std::u16string()));
+    }
+    return generate(serial, validityDays, nameOids, texts, subjectAltName, keyType, keyUsage);
+}
+
+bool PDFCert::generate(long serial, long validityDays, const std::vector<std::string>& nameOids,
+                       const std::vector<std::u16string>& nameValues, const std::string& subjectAltName,
+                       int keyType, int keyUsage) {
     const quillmark::CryptoErrorScope errors;
     if (nameOids.empty() || nameOids.size() != nameValues.size() || serial <= 0 || validityDays <= 0) {
         return false;

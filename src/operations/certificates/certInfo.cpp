@@ -38,7 +38,7 @@ QmCertNames namesOf(const PDFCert& certificate, NameGetter get) {
             std::ranges::replace(values[index], '\0', ' ');  // a C string would end there
             const auto text = quillmark::textOfPlainAsn1(values[index]);
             names.getCertNames()->attributes.emplace_back(
-                types[index], *quillmark::encodeText(text, quillmark::narrowEncoding()));
+                types[index], *quillmark::encodeText(text, quillmark::narrowEncoding()), text);
         }
     }
     return names;
@@ -136,13 +136,14 @@ bool QmCertInfo::outputCertFile(const char* path, bool der) const {
 bool QmCertInfo::generate(long serial, long validDays, const QmCertNames& subject,
                           const std::string& subjectAltName, CERT_KEY_TYPE keyType,
                           CERT_KEY_USAGE_TYPE keyUsage) {
-    std::vector<std::string> oids, values;
-    for (const auto& [oid, value] : subject.getCertNames()->attributes) {
-        oids.push_back(oid);
-        values.push_back(value);
+    std::vector<std::string> types;
+    std::vector<std::u16string> texts;
+    for (const qm_CertName& name : subject.getCertNames()->attributes) {
+        types.push_back(name.type);
+        texts.push_back(name.text);
     }
     return replaceWith(record_->certificate, [&](PDFCert& certificate) {
-        return certificate.generate(serial, validDays, oids, values, subjectAltName, keyType, keyUsage);
+        return certificate.generate(serial, validDays, types, texts, subjectAltName, keyType, keyUsage);
     });
 }
 bool QmCertInfo::generate(long serial, long validDays, const QmCertNames& subject, const char* subjectAltName,

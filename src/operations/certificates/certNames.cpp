@@ -5,6 +5,7 @@
 
 #include "operations/certificates/certRecords.h"
 #include "operations/textBuffer.h"
+#include "platform/textEncoding.h"
 
 namespace QMPlexaCP {
 
@@ -53,8 +54,8 @@ char* QmCertNames::getName(CERT_NAME_TYPE type, char* buffer, int size) const {
 
 std::string QmCertNames::getNameByOID(const std::string& oid) const {
     const auto& attributes = record_->attributes;
-    const auto found = std::ranges::find(attributes, oid, &std::pair<std::string, std::string>::first);
-    return found == attributes.end() ? std::string() : found->second;
+    const auto found = std::ranges::find(attributes, oid, &qm_CertName::type);
+    return found == attributes.end() ? std::string() : found->value;
 }
 char* QmCertNames::getNameByOID(const char* oid, char* buffer, int size) const {
     return oid && buffer && size > 0 ? fill(getNameByOID(std::string(oid)), buffer, size) : buffer;
@@ -63,8 +64,8 @@ char* QmCertNames::getNameByOID(const char* oid, char* buffer, int size) const {
 std::string QmCertNames::getLastName(CERT_NAME_TYPE type) const {
     const auto& attributes = record_->attributes;
     const auto found = std::find_if(attributes.rbegin(), attributes.rend(),
-                                    [&](const auto& attribute) { return attribute.first == oidOf(type); });
-    return found == attributes.rend() ? std::string() : found->second;
+                                    [&](const auto& attribute) { return attribute.type == oidOf(type); });
+    return found == attributes.rend() ? std::string() : found->value;
 }
 
 void QmCertNames::setName(CERT_NAME_TYPE type, const std::string& value) {
@@ -73,9 +74,17 @@ void QmCertNames::setName(CERT_NAME_TYPE type, const std::string& value) {
 void QmCertNames::setName(CERT_NAME_TYPE type, const char* value) {
     setNameByOID(oidOf(type), value);
 }
+void QmCertNames::setName(CERT_NAME_TYPE type, std::u16string_view value) {
+    const std::string oid = oidOf(type);
+    if (!oid.empty() && !value.empty()) {
+        const auto narrow = quillmark::encodeText(value, quillmark::narrowEncoding());
+        record_->attributes.emplace_back(oid, narrow.value_or(std::string()), std::u16string(value));
+    }
+}
 void QmCertNames::setNameByOID(const std::string& oid, const std::string& value) {
     if (!oid.empty() && !value.empty()) {
-        record_->attributes.emplace_back(oid, value);
+        const auto text = quillmark::decodeText(value.c_str(), quillmark::narrowEncoding());
+        record_->attributes.emplace_back(oid, value, text.value_or(std::u16string()));
     }
 }
 void QmCertNames::setNameByOID(const char* oid, const char* value) {
@@ -87,7 +96,7 @@ void QmCertNames::setNameByOID(const char* oid, const char* value) {
 std::string QmCertNames::getAllNames() const {
     const PDF_DigSign::PDFCert oidNames;
     std::string text;
-    for (const auto& [oid, value] : record_->attributes) {
+    for (const auto& [oid, value, unused] : record_->attributes) {
         std::string shortName, longName;
         oidNames.getOidName(oid, shortName, longName);
         text += text.empty() ? "" : ", ";

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "operations/export.h"
 
@@ -45,6 +46,7 @@ public:
     // Adds a value; an empty one is left out.
     void setName(CERT_NAME_TYPE type, const std::string& value);
     void setName(CERT_NAME_TYPE type, const char* value);
+    void setName(CERT_NAME_TYPE type, std::u16string_view value);  // keeps letters that the encoding lacks
     void setNameByOID(const std::string& oid, const std::string& value);
     void setNameByOID(const char* oid, const char* value);
 

@@ -3,7 +3,6 @@
 // The records behind the certificate classes; for the library's own sources.
 
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "digsign/certificates/PDFCert.h"
@@ -11,8 +10,14 @@
 
 namespace QMPlexaCP {
 
+struct qm_CertName {
+    std::string type;
+    std::string value;  // in the narrow encoding, which may lack letters of `text`
+    std::u16string text;
+};
+
 struct qm_CertNames {
-    std::vector<std::pair<std::string, std::string>> attributes;  // type and value; see QmCertNames
+    std::vector<qm_CertName> attributes;  // see QmCertNames
 };
 
 // Copies of a PDFCert share its contents. So loading fills a new PDFCert, which then takes the place of

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "operations/certificates/certInfo.h"
+#include "operations/signing/digsignInfo.h"
 
 namespace QMPlexaCP {
 
@@ -12,5 +13,9 @@ namespace QMPlexaCP {
 // has the name of its signer also in its dictionary, where getSigName() finds it.
 QMPLEXACP_EXPORT std::string ownerName(const QmCertInfo& certificate);
 QMPLEXACP_EXPORT std::string issuerName(const QmCertInfo& certificate);
+
+// Whether the signature's dictionary names a person other than the certificate's owner. The texts themselves
+// are compared, because narrow texts have one substitute for several letters.
+QMPLEXACP_EXPORT bool namesAnotherOwner(const QmDigsignInfo& signature, const QmCertInfo& certificate);
 
 }  // namespace QMPlexaCP

@@ -46,6 +46,7 @@ struct qm_DigsignInfo {
     std::string propBuild;
     std::array<std::int64_t, 4> byteRange{};
     std::string signerName;
+    std::u16string signerText;  // the same name with the letters that the narrow encoding lacks
     QmDateInfo date = unsetDate();
     std::string location;
     std::string contactInfo;

@@ -31,6 +31,8 @@ void readSignature(PDFAcroform& signature, qm_DigsignInfo& record) {
     record.subFilter = textIn(signature, "/SubFilter");
     record.date = dateOf(textIn(signature, "/M"));
     record.signerName = textIn(signature, "/Name");
+    const auto* const name = PDF_Base::objectAs<PDF_Base::PDFString>(signature.getContents("/Name"));
+    record.signerText = name ? name->text() : std::u16string();
     record.location = textIn(signature, "/Location");
     record.contactInfo = textIn(signature, "/ContactInfo");
     record.reason = textIn(signature, "/Reason");
@@ -144,6 +146,7 @@ void forgetSignature(qm_DigsignInfo& record) {
     }
     record.readValues = 0;
     record.signerName.clear();
+    record.signerText.clear();
     record.byteRange = {};
     record.field.reset();
     record.verifier = unread.verifier;

@@ -130,9 +130,8 @@ bool isBy(const QMPlexaCP::QmDigsignInfo& signature, const WynCertDefine& signer
 bool namesAnother(const QMPlexaCP::QmDigsignInfo& signature) {
     QMPlexaCP::QmCertInfo signer;
     std::stringstream certificate;
-    const std::string expected = signature.getSigName();
-    return !expected.empty() && signature.getSignCert(certificate) &&
-           signer.inputCertFile(certificate, true) && ownerName(signer) != expected;
+    return signature.getSignCert(certificate) && signer.inputCertFile(certificate, true) &&
+           namesAnotherOwner(signature, signer);
 }
 
 // Whether the newest signature is valid for this document. When `signer` holds a certificate, the signature

@@ -237,6 +237,32 @@ TEST_F(Documents, AreSignedElsewhere) {
     EXPECT_THAT(verify({"-sigfldlist"}), HasSubstr("\"ts\""));
 }
 
+// The encoding has one substitute for both names.
+TEST_F(Documents, SignedElsewhereTellTheirSignersApart) {
+    const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "WINDOWS31J");
+    const TestIdentity signer = issueCertificate({.subject = {{"CN", "𠮷田 é"}}});
+    const TestIdentity other = issueCertificate({.subject = {{"CN", "𠮟田 é"}}});
+    writeFile(user.file("key.pem"), signer.keyPem());
+    writeFile(user.file("signer.pem"), signer.certificatePem());
+    writeFile(user.file("other.pem"), other.certificatePem());
+    for (const std::string named : {"signer.pem", "other.pem"}) {
+        const std::string dummy = user.file("dummy.pdf");
+        expectSuccess(
+            {"-sign", "-makenew", "7d", "F1", "-x509-file", user.file(named), "-in", in, "-out", dummy});
+        expectSuccess({"-sign", "-target", "-in", dummy, "-out", user.file("target")});
+        ASSERT_EQ(runTool({"openssl", "cms", "-sign", "-binary", "-in", user.file("target"), "-signer",
+                           user.file("signer.pem"), "-inkey", user.file("key.pem"), "-outform", "DER", "-out",
+                           user.file("signature.der")})
+                      .exitCode,
+                  0);
+        const ToolResult result =
+            user.run({"-sign", "-embed", user.file("signature.der"), "-in", dummy, "-out", out});
+        EXPECT_EQ(result.exitCode, 0);
+        EXPECT_EQ(result.errors.find("names another signer") != std::string::npos, named == "other.pem")
+            << result.errors;
+    }
+}
+
 TEST_F(Documents, AreTimeStamped) {
     const TimeStampServer server;
     const std::string once = user.file("once.pdf");

@@ -4,6 +4,7 @@
 
 #include "operations/certificates/certLists.h"
 #include "operations/signing/signedFile.h"
+#include "support/environmentVariable.h"
 #include "support/runTool.h"
 #include "support/temporaryFolder.h"
 
@@ -81,6 +82,20 @@ TEST(CertInfo, GeneratesACertificate) {
         EXPECT_EQ(info.getSerialLongNumber(), 7);
         EXPECT_EQ(info.getSubject().getAllNames(), "CN=Test, O=Example");
         EXPECT_EQ(info.getSubjectAlt().getNameByOID("email"), "test@example.com");
+    }
+}
+
+// The letters of a typed name stay, also those that the encoding of the system lacks.
+TEST(CertInfo, GeneratesACertificateWithTheTypedName) {
+    for (const char* const name : {"EUC-JP", "WINDOWS31J", "ISO-2022-JP", "UTF-8"}) {
+        const EnvironmentVariable encoding("PLX_MBCS_ENCODING", name);
+        QmCertNames subject;
+        subject.setName(CERT_NAME_COMMON_NAME, u"𠮷田〜商事");
+        QmCertInfo info;
+        ASSERT_TRUE(info.generate(7, 30, subject, "", KEY_RSA_1024, USAGE_SIGN));
+        std::ostringstream certificate;
+        ASSERT_TRUE(info.outputCertFile(certificate, true));
+        EXPECT_NE(certificate.str().find("𠮷田〜商事"), std::string::npos) << name;
     }
 }
 
