@@ -54,6 +54,11 @@ constexpr Text sentences[] = {
      "設定ファイルは読み込み後に別のプログラムによって変更されました。もう一度保存すると上書きします。"},
     {"The service's own library, ", "このサービスの専用ライブラリ "},
     {", is not installed.", " がインストールされていません。"},
+    {"The signature leaves out an authority between the signer and the root, so others may read that the "
+     "issuer is unknown. -add-flag chain puts it in.",
+     "署名者とルートの間の認証局の証明書が署名に入っていないため、他の環境では発行者が不明になることがありま"
+     "す。"
+     "-add-flag chain で追加できます。"},
     {"Settings don't count, since this user can't enter his home folder: ",
      "次のホームフォルダに入れないため、設定は使われません: "},
     {"Certificates don't count, since this can't be read: ",

@@ -77,6 +77,7 @@ private:
     bool hasImage_ = false;
     bool keepsOtherProtection_ = false;
     bool lacksSigner_ = false;
+    bool lacksAuthority_ = false;
     std::string reason_;
     QmToolkit toolkit_;
 };
@@ -416,15 +417,16 @@ WynErrCode Signing::writeSigned() {
 
 WynErrCode Signing::checkSigner(QmDigsignInfo& signature) {
     const QmCertInfo& signer = *signature.getCertInfo();
+    const bool wantsChain = job_.signInfo->addCert & 1;
     if (job_.checks.flags == 0) {
         // Even without any checks, the issuers must be found when the signature has to contain them.
         QmCertInfos chain;
-        return job_.signInfo->addCert & 1 && QmWindowsStore().getChain(signer, chain) == CHAIN_BROKEN
-                   ? WYN_ERROR_NO_CHAIN
-                   : WYN_SUCCESS;
+        return wantsChain && QmWindowsStore().getChain(signer, chain) == CHAIN_BROKEN ? WYN_ERROR_NO_CHAIN
+                                                                                      : WYN_SUCCESS;
     }
     const auto& [state, chain] = examineChain(signer, QmCertInfos(), job_.checks, nullptr);
     setSignerChain(signature, chain);
+    lacksAuthority_ = !wantsChain && chain.size() > 2;  // more than the signer and the root
     if (state == ChainState::BROKEN) {
         reason_ = signer.maySign()
                       ? "The certificate of an authority is missing, or it may not stand for the signer."
@@ -463,6 +465,10 @@ std::string Signing::warning() const {
     }
     if (lacksSigner_) {
         add("The signer's certificate isn't in the store: the document doesn't show who is to sign.");
+    }
+    if (lacksAuthority_) {
+        add("The signature leaves out an authority between the signer and the root, so others may read that "
+            "the issuer is unknown. -add-flag chain puts it in.");
     }
     if (isStamperRevoked()) {
         add("The authority that made the time stamp has been revoked, or its server doesn't know it.");

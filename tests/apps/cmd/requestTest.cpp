@@ -57,7 +57,8 @@ protected:
 TEST_F(Requests, HaveJapaneseAnswers) {
     const EnvironmentVariable japanese("LANG", "ja_JP.UTF-8");
     const std::string key = p12("signer.p12", TestPki::signer(), {&TestPki::intermediate()});
-    const Words signer = {"-addnew", "-sf", "F1", "-sign-flag", "trust", "-p12-file", key};
+    const Words signer = {"-addnew",   "-sf",   "F1",        "-sign-flag", "trust",
+                          "-add-flag", "chain", "-p12-file", key};
     ASSERT_EQ(sign(signer).errors, "");
     std::filesystem::rename(out, user.file("signed.pdf"));
     writeFile(user.file("closed.pdf"), protectPdf(user.pdf, "user", "owner"));

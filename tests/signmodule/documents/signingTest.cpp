@@ -410,6 +410,24 @@ TEST_F(SignDocuments, WarnOfAnEarlierSignatureThatIsBroken) {
     EXPECT_THAT(warningFor(readFile(folder.file("anew.pdf"))), HasSubstr("An earlier signature is invalid"));
 }
 
+// Partners who don't know the authority between signer and root can't check the signature without it.
+TEST_F(SignDocuments, WarnWhenAnAuthorityIsLeftOut) {
+    const TestIdentity byRoot = issueCertificate({.subject = {{"CN", "Near"}}, .issuer = &TestPki::root()});
+    const struct {
+        const TestIdentity& signer;
+        int addCert;
+        bool isWarned;
+    } cases[] = {{TestPki::signer(), 0, true}, {TestPki::signer(), 1, false}, {byRoot, 0, false}};
+    for (const auto& [signer, addCert, isWarned] : cases) {
+        SigningJob own = job(signer);
+        own.settings.addCert = addCert;
+        own.flags = WYN_VERIFY_TRUST;
+        ASSERT_EQ(add(plain, own).code, 0);
+        const std::string warning = WynModuleImpl::getWynModuleImplPtr(module)->getWarning();
+        EXPECT_EQ(warning.find("leaves out an authority") != std::string::npos, isWarned) << warning;
+    }
+}
+
 // A form keeps asking programs to draw its fields anew when no font has the characters of a value. Some
 // programs then leave out the signature.
 TEST_F(SignDocuments, WarnWhenAFormKeepsAskingForNewLooks) {
@@ -485,6 +503,7 @@ TEST_F(SignDocuments, WarnOfARevokedTimeStamp) {
     const TimeStampServer server(authority);
     const std::string address = server.address();
     SigningJob stamped = job();
+    stamped.settings.addCert = 1;
     stamped.settings.timestampType = 2;
     stamped.settings.timestampUrl = std::u16string(address.begin(), address.end()).c_str();
     const LocalHttpServer::Reply good{.body = makeCrl(TestPki::intermediate(), {})},
