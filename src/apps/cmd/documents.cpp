@@ -119,10 +119,13 @@ bool OutputDocument::commit() {
 }
 
 void OutputDocument::discard() {
-    if (!file_) {
-        return;
+    if (file_) {
+        file_.reset();
+        removeOld();
     }
-    file_.reset();
+}
+
+void OutputDocument::removeOld() const {
     // Only a regular file is deleted. When the path is a link, the file behind the link stays, because it may
     // belong to somebody else. The file to which the shell sends the program's output stays, too.
     struct stat status {};

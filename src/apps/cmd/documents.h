@@ -59,9 +59,10 @@ public:
     // Why the system couldn't write the document, such as "No space left on device". Empty when the system
     // gave no reason.
     std::string failure() const { return file_ ? file_->failure() : standardOutput_->failure(); }
-    // Drops the result. Also deletes an older regular file at the path, so that nobody takes the older file
-    // for the result.
-    void discard();
+    // Deletes an older regular file at the path, so that nobody takes it for the result. The new file still
+    // gets its permissions.
+    void removeOld() const;
+    void discard();  // drops the result, and also removes the old one
 
 private:
     std::string path_;

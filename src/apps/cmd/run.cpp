@@ -36,6 +36,9 @@ constexpr Text inputAsOutput = {"The command reads this file: write to another o
 constexpr Text noSuchFile = {"There is no such file: ", "次のファイルはありません: "};
 constexpr Text noOrdinaryFile = {"This is no ordinary file. Without -in, documents come from standard input.",
                                  "通常のファイルではありません。-in を省略すると標準入力から読み込みます。"};
+constexpr Text namelessInput = {
+    "Standard input is read only without -in. In front of a name that begins with \"-\", write \"./\".",
+    "標準入力は -in を省略したときだけ読み込みます。「-」で始まる名前には「./」を付けてください。"};
 constexpr Text brokenInput = {"Reading the file failed. The document itself may be sound.",
                               "ファイルの読み込みに失敗しました。文書自体は壊れていないかもしれません。"};
 constexpr Text lostOutput = {
@@ -145,10 +148,22 @@ int checkOutputPaths(Command command, const WynModule& module, const CommandLine
     return 0;
 }
 
+// Whether the result tells about the input, like the report of a verification. Such a result must not be an
+// older one, even when somebody ends the program while it works. But a signed document stays until the new
+// one is complete.
+bool isAboutInput(Command command, const CommandLine& options) {
+    return command != Command::sign || options.has("target");
+}
+
 int runOnDocuments(Command command, const WynModule& module, const CommandLine& options, Reporter& reporter,
                    const Streams& standard) {
     const std::string inputPath = options.get("in");
     const std::string outputPath = options.get("out");
+    if (inputPath.empty() && options.has("in")) {
+        reporter.printToolError(wrongValue, "in");
+        reporter.printReason(namelessInput);
+        return -1;
+    }
     if (checkOutputPaths(command, module, options, reporter) != 0) {
         return -1;
     }
@@ -184,6 +199,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
                        output.stream(),
                        {.input = inputPath.empty() && standard.terminals.input,
                         .output = outputPath.empty() && standard.terminals.output}};
+    if (isAboutInput(command, options) && !task.terminals.input) {
+        output.removeOld();
+    }
     int result = -1;
     if (command == Command::sign) {
         result = signCommand(task);  // signCommand() calls checkRequests() itself

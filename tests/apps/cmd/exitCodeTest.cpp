@@ -100,6 +100,12 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
          1,
          "WynCmd Error(-890) : Cannot find",
          "old"},
+        // An empty line in a list of files must not make the program read the rest of the list.
+        {{"-verify", "-all", "-in", "", "-out", out}, 1, "unknown = -in\nReason : Standard input", "old"},
+        {{"-verify", "-all", "-out", out, "-in", "-a.pdf"},
+         1,
+         "unknown = -in\nReason : Standard input",
+         "old"},
         // The shell has turned "*.pdf" into the names of all files. Together they can be too long for a name.
         // Their control characters, such as U+009B, aren't printed.
         {{"-verify", "-all", "-out", out, "-in", "a\xC2\x9B.pdf", std::string(250, 'b') + ".pdf"},
@@ -138,6 +144,37 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
     EXPECT_EQ(readFile(user.file("fixed.pdf")), "old");
     EXPECT_FALSE(std::filesystem::exists(user.file("fixed/a")));
     chmod(user.file("fixed").c_str(), 0755);
+}
+
+// Somebody may end the program while it works. A report on another document must not be left then.
+TEST(ExitCodes, ComeAfterTheOldReportIsGone) {
+    const Console user;
+    const std::string out = user.file("out");
+    // Notes whether the old file is there when the program reads its input.
+    struct Watcher : std::stringbuf {
+        Watcher(const std::string& input, const std::string& path) : std::stringbuf(input), watched(path) {}
+        std::streamsize xsgetn(char* bytes, std::streamsize count) override {
+            isThere = std::filesystem::exists(watched);
+            return std::stringbuf::xsgetn(bytes, count);
+        }
+        std::string watched;
+        std::optional<bool> isThere;
+    };
+    const std::pair<std::vector<std::string>, bool> cases[] = {
+        {{"-verify", "-all"}, false},
+        {{"-verify", "-getpdf", "1"}, false},
+        {{"-sign", "-target"}, false},
+        {{"-sign", "-field", "-sf", "F1"}, true},
+    };
+    for (auto [words, staysWhileWorking] : cases) {
+        writeFile(out, "old");
+        words.insert(words.end(), {"-out", out});
+        Watcher input(user.pdf, out);
+        std::istream stream(&input);
+        std::ostringstream output, errors;
+        quillmark::cmd::run(words, stream, output, errors);
+        EXPECT_EQ(input.isThere, staysWhileWorking) << testing::PrintToString(words);
+    }
 }
 
 TEST(ExitCodes, TellThatTheInputIsAlsoTheOutput) {
