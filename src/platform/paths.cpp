@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "platform/fileShortage.h"
 #include "platform/textEncoding.h"
 
 namespace quillmark {
@@ -119,6 +120,9 @@ bool isFolder(const std::string& path) {
 std::vector<std::string> namesIn(const std::string& folder) {
     const auto close = [](DIR* opened) { closedir(opened); };
     const std::unique_ptr<DIR, decltype(close)> opened(opendir(folder.c_str()));
+    if (!opened) {
+        FileShortage::note();
+    }
     std::vector<std::string> names;
     while (const dirent* const entry = opened ? readdir(opened.get()) : nullptr) {
         const std::string_view name = entry->d_name;

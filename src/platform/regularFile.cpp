@@ -4,11 +4,16 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "platform/fileShortage.h"
+
 namespace quillmark {
 
 RegularFile::RegularFile(const char* path)
     // O_NONBLOCK, because opening a pipe would otherwise wait for its other end.
     : descriptor_(path ? open(path, O_RDONLY | O_CLOEXEC | O_NONBLOCK) : -1) {
+    if (path && descriptor_ < 0) {
+        FileShortage::note();
+    }
     struct stat status {};
     if (descriptor_ >= 0 && (fstat(descriptor_, &status) != 0 || !S_ISREG(status.st_mode))) {
         close(descriptor_);

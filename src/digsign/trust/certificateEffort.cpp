@@ -35,6 +35,10 @@ CertificateEffort::~CertificateEffort() {
     }
 }
 
+bool CertificateEffort::lacksCertificates() const {
+    return ofThread->files.hasHappened();
+}
+
 SharedEffort& SharedEffort::current() {
     return *ofThread;
 }

@@ -20,6 +20,10 @@ public:
     CertificateEffort(const CertificateEffort&) = delete;
     CertificateEffort& operator=(const CertificateEffort&) = delete;
 
+    // Whether certificates in the user's stores, or those that the system trusts, couldn't be read since the
+    // first CertificateEffort was made, because the program has too many files open.
+    bool lacksCertificates() const;
+
 private:
     bool isOutermost_;
 };

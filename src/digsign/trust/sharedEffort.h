@@ -14,6 +14,7 @@
 #include "digsign/http/httpTransports.h"
 #include "digsign/trust/revocationLists.h"
 #include "platform/cryptoObjects.h"
+#include "platform/fileShortage.h"
 #include "platform/keystore/ownCertificates.h"
 #include "platform/timeAllowance.h"
 
@@ -40,6 +41,7 @@ struct SharedEffort {
     std::string ask(const std::string& address, quillmark::HttpLimits limits, const Exchange& exchange);
 
     const quillmark::OwnCertificates& ownCertificates();  // as they were at the first call
+    const quillmark::FileShortage files;
 
     // The next two are limits for searching chains of certificates. `computing` doesn't count the first
     // moments of each search, but `chains` does.

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "platform/cryptoErrors.h"
+#include "platform/fileShortage.h"
 #include "platform/keystore/encodedCertificates.h"
 #include "platform/keystore/fileState.h"
 
@@ -24,6 +25,9 @@ struct RootsFile {
 bool read(const std::string& path, EncodedCertificates& certificates) {
     const CryptoErrorScope errors;
     const BioOwner file(BIO_new_file(path.c_str(), "rb"));
+    if (!file) {
+        FileShortage::note();
+    }
     while (file) {
         char *name = nullptr, *header = nullptr;
         unsigned char* data = nullptr;

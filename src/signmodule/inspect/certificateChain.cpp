@@ -1,9 +1,11 @@
 #include "signmodule/inspect/certificateChain.h"
 
 #include <algorithm>
+#include <ctime>
 #include <iterator>
 #include <utility>
 
+#include "digsign/certificates/certificateDates.h"
 #include "digsign/trust/certificateEffort.h"
 #include "signmodule/records/parameters.h"
 
@@ -23,6 +25,10 @@ ChainState stateOf(QMPlexaCP::DIGSIGN_CERTVALID_TYPE source) {
         default:
             return ChainState::REVOCATION_UNKNOWN;
     }
+}
+
+int fetchFlagsOf(const CertificateChecks& checks) {
+    return (checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0) | (checks.flags & WYN_VERIFY_CACHE ? 0 : 4);
 }
 
 }  // namespace
@@ -83,8 +89,7 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
                 chain};
     }
     // No server is asked about the root, because the root is trusted already.
-    const int fetchFlags =
-        (checks.flags & WYN_VERIFY_NO_LDAP ? 1 : 0) | (checks.flags & WYN_VERIFY_CACHE ? 0 : 4);
+    const int fetchFlags = fetchFlagsOf(checks);
     for (int index = 0; (checks.flags & WYN_VERIFY_CRL) && index + 1 < chain.size(); ++index) {
         const bool isStamper = stamped && index == 0;
         if (!chain[index].isValid(true, isStamper ? stamped : date, checks.crlCacheFolder,
@@ -101,6 +106,28 @@ ExaminedChain examineChain(const QmCertInfo& certificate, const QmCertInfos& oth
         }
     }
     return {ChainState::TRUSTED, chain};
+}
+
+ChainState examineExpired(const QmCertInfo& certificate, const QmCertInfos& others,
+                          const CertificateChecks& checks) {
+    // The last second in which the certificate was valid.
+    const std::time_t last = PDF_DigSign::instantOfDate(certificate.getNotAfter().c_str()) - 1;
+    std::tm parts{};
+    gmtime_r(&last, &parts);
+    char end[32];
+    std::strftime(end, sizeof end, "%Y%m%d%H%M%SZ", &parts);
+    const PDF_DigSign::CertificateEffort effort;
+    QmCertInfos chain;
+    if (!(checks.flags & WYN_VERIFY_CRL) || last >= std::time(nullptr) ||
+        certificate.checkChain(chain, others, false, end, nullptr, nullptr, 0, 0) !=
+            QMPlexaCP::CHAIN_TRUSTED ||
+        chain.size() < 2 ||
+        chain[0].isValid(true, end, checks.crlCacheFolder, checks.directoryServers, &chain[1], &chain,
+                         fetchFlagsOf(checks), 0)) {
+        return ChainState::OUT_OF_DATE;
+    }
+    const ChainState state = stateOf(chain[0].getValid());
+    return state == ChainState::REVOCATION_UNKNOWN ? ChainState::OUT_OF_DATE : state;
 }
 
 }  // namespace PdfDigSigSub

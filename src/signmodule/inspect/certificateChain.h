@@ -45,6 +45,12 @@ ExaminedChain examineChain(const QMPlexaCP::QmCertInfo& certificate, const QMPle
                            const CertificateChecks& checks, const char* date,
                            ChainOf owner = ChainOf::SIGNER);
 
+// Tells more about a certificate whose chain is OUT_OF_DATE. When it has run out below a trusted root, and
+// somebody states that it was revoked before, the result is REVOKED_CRL or REVOKED_OCSP. Otherwise the result
+// is OUT_OF_DATE: authorities may forget certificates that have run out.
+ChainState examineExpired(const QMPlexaCP::QmCertInfo& certificate, const QMPlexaCP::QmCertInfos& others,
+                          const CertificateChecks& checks);
+
 // Whether the certificate's period of validity includes `date`, or the present time when `date` is null.
 // Nothing else is checked.
 bool isInDate(const QMPlexaCP::QmCertInfo& certificate, const char* date = nullptr);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "digsign/certificates/certificateDates.h"
+#include "digsign/trust/certificateEffort.h"
 #include "platform/cryptoMemory.h"
 #include "signmodule/records/parameters.h"
 
@@ -38,6 +39,13 @@ WynVerifyResult verifyResultOf(WynCertResult result) {
 
 bool isGood(WynVerifyResult result) {
     return result == WYN_VERIFY_VALID || result == WYN_VERIFY_MODIFIED;
+}
+
+// A certificate proves nothing bad when those that would vouch for it couldn't be read.
+WynCertResult judged(WynCertResult result, const PDF_DigSign::CertificateEffort& effort) {
+    const bool mayLackIssuer =
+        result == WYN_CERT_NO_CHAIN || result == WYN_CERT_UNTRUSTED || result == WYN_CERT_DATE;
+    return mayLackIssuer && effort.lacksCertificates() ? WYN_CERT_ERROR : result;
 }
 
 // Returns the known answer. The first call finds the answer out.
@@ -132,11 +140,14 @@ WynCertResult SignatureVerdicts::certificateAt(const std::optional<std::string>&
         return WYN_CERT_NO_CERTIFICATE;
     }
     const auto fits = [&](const std::string& date) { return isInDate(certificates[0], date.c_str()); };
-    if (usesClaims && std::ranges::none_of(claimed, fits)) {
-        return WYN_CERT_DATE;
-    }
     const char* const date = proven ? proven->c_str() : nullptr;
-    return codesOf(examineChain(certificates[0], certificates, checks_, date).state, checks_.flags).verifying;
+    ChainState state = usesClaims && std::ranges::none_of(claimed, fits)
+                           ? ChainState::OUT_OF_DATE
+                           : examineChain(certificates[0], certificates, checks_, date).state;
+    if (state == ChainState::OUT_OF_DATE) {
+        state = examineExpired(certificates[0], certificates, checks_);
+    }
+    return codesOf(state, checks_.flags).verifying;
 }
 
 WynCertResult SignatureVerdicts::certificate() {
@@ -147,9 +158,10 @@ WynCertResult SignatureVerdicts::certificate() {
         const auto isBad = [](WynCertResult result) {
             return result != WYN_CERT_VALID && result != WYN_CERT_REVOCATION_UNKNOWN;
         };
+        const PDF_DigSign::CertificateEffort effort;
         const bool usesTime = checks_.flags & WYN_VERIFY_DATE;
         const WynCertResult verdict =
-            certificateAt(usesTime ? timeStampedBy(ChainState::TRUSTED) : std::nullopt);
+            judged(certificateAt(usesTime ? timeStampedBy(ChainState::TRUSTED) : std::nullopt), effort);
         if (!usesTime || !isBad(verdict)) {
             return verdict;
         }
@@ -173,8 +185,10 @@ WynCertResult SignatureVerdicts::timeStampCertificate() {
         if (!authority().hasCertificate) {
             return WYN_CERT_NO_CERTIFICATE;
         }
-        return usesTime && !authority().wasInDate ? WYN_CERT_DATE
-                                                  : codesOf(authority().state, checks_.flags).verifying;
+        const PDF_DigSign::CertificateEffort effort;
+        return usesTime && !authority().wasInDate
+                   ? WYN_CERT_DATE
+                   : judged(codesOf(authority().state, checks_.flags).verifying, effort);
     });
 }
 

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <array>
@@ -19,6 +20,13 @@ using testing::HasSubstr;
 namespace {
 
 using VerifyDocuments = Documents;
+
+// The time in so many minutes, as YYYYMMDDHHMMSSZ.
+std::string in(int minutes) {
+    const std::time_t time = std::time(nullptr) + 60 * minutes;
+    char text[16];
+    return std::string(text, std::strftime(text, sizeof text, "%Y%m%d%H%M%SZ", std::gmtime(&time)));
+}
 
 // The file with these numbers in its first /ByteRange. All else stays in its place.
 std::string withRange(std::string file, const std::array<std::int64_t, 4>& numbers) {
@@ -201,6 +209,62 @@ TEST_F(VerifyDocuments, KeepRevocationListsAlsoBeforeSettingsAreLoaded) {
     }
 }
 
+// A certificate that has run out may have been revoked before.
+TEST_F(VerifyDocuments, AskWhetherACertificateWasRevokedBeforeItRanOut) {
+    std::string list;
+    LocalHttpServer server([&](const auto&) {
+        return LocalHttpServer::Reply{.status = list.empty() ? 404 : 200, .body = list};
+    });
+    const TestIdentity signer =
+        issueCertificate({.subject = {{"CN", "Run out"}},
+                          .issuer = &TestPki::intermediate(),
+                          .extensions = {{"crlDistributionPoints", "URI:" + server.address()}},
+                          .notAfter = in(-10)});
+    const std::string file = sign(plain, u"Signature", signer);
+    const auto listOf = [&](std::vector<TestRevocation> revoked) {
+        return makeCrl({.issuer = &TestPki::intermediate(), .revoked = std::move(revoked)});
+    };
+    constexpr unsigned asking = WYN_VERIFY_CRL | WYN_VERIFY_TRUST;
+    const struct {
+        const char* name;
+        std::string list;
+        unsigned flags;
+        WynCertResult verdict;
+        std::size_t requests;
+    } cases[] = {
+        {"revoked", listOf({{&signer, in(-60).substr(2)}}), asking, WYN_CERT_REVOKED_CRL, 1},
+        {"revoked, also by date", listOf({{&signer, in(-60).substr(2)}}), asking | WYN_VERIFY_DATE,
+         WYN_CERT_REVOKED_CRL, 1},
+        {"dropped from the list", listOf({}), asking, WYN_CERT_DATE, 1},
+        {"no answer", "", asking, WYN_CERT_DATE, 1},
+        {"nobody wants to know", listOf({{&signer, in(-60).substr(2)}}), WYN_VERIFY_TRUST, WYN_CERT_DATE, 0},
+    };
+    for (const auto& row : cases) {
+        list = row.list;
+        const std::size_t before = server.requests().size();
+        std::istringstream input(file);
+        EXPECT_EQ(module.signatureCertVerify(input, 1, row.flags, nullptr, nullptr), row.verdict) << row.name;
+        EXPECT_EQ(server.requests().size() - before, row.requests) << row.name;
+    }
+}
+
+// Nobody may call a signer untrusted because the program couldn't open the file with the trusted roots.
+TEST_F(VerifyDocuments, JudgeNoSignerWithTooManyFilesOpen) {
+    const std::string file = sign(plain);
+    const auto verdict = [&] {
+        std::istringstream input(file);
+        return module.signatureCertVerify(input, 1, WYN_VERIFY_TRUST, nullptr, nullptr);
+    };
+    rlimit limit{};
+    getrlimit(RLIMIT_NOFILE, &limit);
+    const rlimit none{0, limit.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    const WynCertResult withoutFiles = verdict();
+    setrlimit(RLIMIT_NOFILE, &limit);
+    EXPECT_EQ(withoutFiles, WYN_CERT_ERROR);
+    EXPECT_EQ(verdict(), WYN_CERT_VALID);
+}
+
 TEST_F(VerifyDocuments, JudgeAtTheSigningTime) {
     SigningJob job{WynCertInfo()};
     // makeDigSig() only leaves room for a signature, but lets the caller choose the signing time. Here it
@@ -214,11 +278,6 @@ TEST_F(VerifyDocuments, JudgeAtTheSigningTime) {
                   0);
         std::istringstream file(output.str());
         return module.signatureCertVerify(file, 1, WYN_VERIFY_DATE, nullptr, nullptr);
-    };
-    const auto in = [](int minutes) {
-        const std::time_t time = std::time(nullptr) + 60 * minutes;
-        char text[16];
-        return std::string(text, std::strftime(text, sizeof text, "%Y%m%d%H%M%SZ", std::gmtime(&time)));
     };
     EXPECT_EQ(resultAt("29990101000000Z"), WYN_CERT_NO_SIGNING_TIME);
     EXPECT_EQ(resultAt("20200101000000Z"), WYN_CERT_NO_CERTIFICATE);
