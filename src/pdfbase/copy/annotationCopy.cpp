@@ -128,18 +128,19 @@ private:
     // Copies a field, unless there is a copy already. The /Kids of the copy are empty at first. `kid` is a
     // kid of the original that is copied, too: finish() adds its copy to these /Kids.
     void addField(PDFIndirect& reference, const PDFIndirect* kid) {
-        auto* const original = followed<PDFDictionary>(&reference, document_.owner);
-        if (!original) {
+        auto* const shown = followed<PDFDictionary>(&reference, document_.owner);
+        if (!shown) {
             return;
         }
         const CopyKey key = originalKey(reference, document_);
-        CopiedFields::Copy& copy = fields_.copyOf(*original, time_);
+        CopiedFields::Copy& copy = fields_.copyOf(*shown, time_);
         if (!copy.reference) {
-            const PDFSmartPtr<PDFDictionary> field(original->clone(true).get());
-            if (entry<PDFObjectArray>(original, "/Kids", document_.owner)) {
+            const PDFSmartPtr<PDFDictionary> field(shown->clone(true).get());
+            if (entry<PDFObjectArray>(shown, "/Kids", document_.owner)) {
                 field->put("/Kids", new PDFObjectArray);
             }
-            copy.original = original;
+            copy.original = key.document == &document_ ? document_.parseIndirectObj(key.reference) : shown;
+            copy.shown = shown;
             copy.reference = addObject(key, *field);
         }
         copies_.emplace(key, copy.reference);
@@ -157,7 +158,7 @@ private:
         auto* const field =
             objectAs<PDFDictionary>(document_.parseIndirectObj(copy.reference->getReference()));
         if (!copy.buttons) {
-            copy.buttons.emplace(*copy.original, document_.owner);
+            copy.buttons.emplace(*copy.original, *copy.shown, document_.owner);
         }
         for (std::size_t i = 0; i < count && !kids.empty(); ++i) {
             const std::size_t place = (start + i) % count;

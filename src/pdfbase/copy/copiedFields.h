@@ -34,6 +34,7 @@ class CopiedFields {
 public:
     struct Copy {
         PDFSmartPtr<PDFDictionary> original;
+        PDFSmartPtr<PDFDictionary> shown;  // the original as it was on the copied page
         PDFSmartPtr<PDFIndirect> reference;
         // The places of the copied kids among the kids of the original. The search for the next kid begins at
         // `next`.
@@ -41,7 +42,7 @@ public:
         std::size_t next = 0;
         std::optional<KeptButtons> buttons;  // made with the first kid
     };
-    Copy& copyOf(PDFDictionary& original, int time) { return copies_[{&original, time}]; }
+    Copy& copyOf(PDFDictionary& shown, int time) { return copies_[{&shown, time}]; }
 
     // Reads the fields that were added to the end of the form's list since the last call. Reads all fields
     // again when the form has a new list, or when fields were removed from the list. Call this function

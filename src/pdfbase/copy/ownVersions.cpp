@@ -1,6 +1,6 @@
 #include "pdfbase/copy/ownVersions.h"
 
-#include <vector>
+#include <set>
 
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/destinations.h"
@@ -72,18 +72,24 @@ void OwnVersions::takeAnnotations(PDFPage& page) {
     const PDFSmartPtr<PDFObjectArray> own(copyFrom(page.getOwner(), *shared).get());
     holder.store("/Annots", own.get());
     AddedObjects added;
-    std::vector<PDFDictionary*> taken;
+    std::set<PDFDictionary*> taken;
+    const auto takeNamed = [&](PDFObject* value) {
+        PDFDictionary* const dictionary = take(value, page, added);
+        return dictionary && taken.insert(dictionary).second ? dictionary : nullptr;
+    };
     for (const auto& element : own->elements) {
-        PDFDictionary* const annotation = take(element.get(), page, added);
-        taken.push_back(annotation);
-        if (PDFObject* const popup = annotation ? annotation->getValueOf("/Popup") : nullptr) {
-            taken.push_back(take(popup, page, added));
+        PDFDictionary* const annotation = takeNamed(element.get());
+        if (annotation) {
+            takeNamed(annotation->getValueOf("/Popup"));
+        }
+        // What a widget shows may stand in a field above it.
+        PDFDictionary* field = nameOf(annotation, "/Subtype") == "/Widget" ? annotation : nullptr;
+        while (field) {
+            field = takeNamed(field->getValueOf("/Parent"));
         }
     }
-    for (PDFDictionary* const annotation : taken) {
-        if (annotation) {
-            redirect(*annotation, added);
-        }
+    for (PDFDictionary* const dictionary : taken) {
+        redirect(*dictionary, added);
     }
 }
 

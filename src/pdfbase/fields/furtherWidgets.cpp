@@ -88,7 +88,7 @@ void FurtherWidgets::addKids(PDFDictionary& field) {
         return;
     }
     PDFSmartPtr<PDFObjectArray> texts;  // one for each kid, or none
-    if (KeptButtons(field, document_.owner).haveTexts()) {
+    if (KeptButtons(field, field, document_.owner).haveTexts()) {
         texts = inheritedEntry<PDFObjectArray>(&field, "/Opt", document_.owner)->clone(true).get();
     }
     const std::size_t count = kids->elements.size();

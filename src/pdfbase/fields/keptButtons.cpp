@@ -88,7 +88,8 @@ void renameState(PDFDictionary& widget, const std::string& from, const std::stri
 
 }  // namespace
 
-KeptButtons::KeptButtons(PDFDictionary& field, PDFDocument* document) : document_(document) {
+KeptButtons::KeptButtons(PDFDictionary& field, PDFDictionary& changed, PDFDocument* document)
+    : document_(document) {
     const auto* const kids = entry<PDFObjectArray>(&field, "/Kids", document);
     oldTexts_ = kids ? textsOf(field, kids->elements.size(), document) : nullptr;
     if (!oldTexts_) {
@@ -113,7 +114,7 @@ KeptButtons::KeptButtons(PDFDictionary& field, PDFDocument* document) : document
         states_.clear();
     }
     for (const char* const key : {"/V", "/DV"}) {
-        const auto* const value = inheritedEntry<PDFName>(&field, key, document);
+        const auto* const value = inheritedEntry<PDFName>(&changed, key, document);
         if (value && placeIn(value->text(), states_.size())) {
             values_.emplace(key, value->text());
         }
@@ -151,7 +152,7 @@ void KeptButtons::finish(PDFDictionary& field) const {
 void keepOtherButtons(PDFDictionary& field, PDFDictionary& copy, PDFDocument* document,
                       const std::function<bool(PDFObject*)>& isLost,
                       const std::function<PDFDictionary*(const IndirectObj&)>& copyOf) {
-    KeptButtons buttons(field, document);
+    KeptButtons buttons(field, copy, document);
     if (!buttons.haveTexts()) {
         return;
     }

@@ -19,8 +19,9 @@ namespace PDF_Base {
 // some of the kids.
 class KeptButtons {
 public:
-    // Reads the field and its kids as they are before any kid goes.
-    KeptButtons(PDFDictionary& field, PDFDocument* document);
+    // Reads the field and its kids as they are before any kid goes. The values of the field are read from
+    // `changed`, which is a changed copy of the field, or the field itself.
+    KeptButtons(PDFDictionary& field, PDFDictionary& changed, PDFDocument* document);
     // Whether there is a text for each kid. Otherwise the other functions do nothing.
     bool haveTexts() const { return oldTexts_ != nullptr; }
 

@@ -376,17 +376,23 @@ TEST(AddedPages, TakeAlongWhatWasWrittenOnThem) {
 // and the next letter has nothing of it.
 TEST(AddedPages, KeepWhatWasFilledIn) {
     PdfBuilder pdf = textPages("A", 2);
-    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]>>>>";
-    pdf.objects[3].insert(2, "/Annots[80 0 R 81 0 R]");
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R 83 0 R]>>>>";
+    pdf.objects[3].insert(2, "/Annots[80 0 R 81 0 R 84 0 R]");
+    pdf.objects[5].insert(2, "/Annots[85 0 R]");
     pdf.objects[80] = "<</Subtype/Widget/FT/Tx/T(Name)/V(nobody)/Rect[0 0 9 9]/P 3 0 R>>";
     pdf.objects[81] = "<</Subtype/Text/Contents(nobody)/Rect[9 0 18 9]/P 3 0 R/Popup 82 0 R>>";
     pdf.objects[82] = "<</Subtype/Popup/Parent 81 0 R/Rect[9 9 18 18]>>";
+    pdf.objects[83] = "<</FT/Tx/T(Both)/V(nobody)/Kids[84 0 R 85 0 R]>>";
+    pdf.objects[84] = "<</Subtype/Widget/Parent 83 0 R/Rect[18 0 27 9]/P 3 0 R>>";
+    pdf.objects[85] = "<</Subtype/Widget/Parent 83 0 R/Rect[18 0 27 9]/P 5 0 R>>";
     LoadedFile form(pdf.build());
     const auto fillIn = [](PDFDocument& letter, int number, const char* name) {
         PDFPage& page = *letter.getPage(number);
         const auto& annotations = objectAs<PDFObjectArray>(page.getAnnots())->elements;
         followed<PDFDictionary>(annotations.at(0).get())->put("/V", new PDFString(name));
         followed<PDFDictionary>(annotations.at(1).get())->put("/Contents", new PDFString(name));
+        entry<PDFDictionary>(followed<PDFDictionary>(annotations.at(2).get()), "/Parent")
+            ->put("/V", new PDFString(name));
         page.getResource()->put("/Seal", new PDFString(name));
     };
     const auto expectNames = [](PDFDocument& letter, int anns, int nobodies, const std::string& fields) {
@@ -400,25 +406,28 @@ TEST(AddedPages, KeepWhatWasFilledIn) {
     EXPECT_TRUE(letter.addPage(form.document.getPage(2)));
     EXPECT_TRUE(letter.addPage(form.document.getPage(1)));
     fillIn(letter, 2, "Ann");
-    expectNames(letter, 3, 0, "Name 1 signed\n");
+    const std::string fields = "Name 1 signed\nBoth 2 signed\n";
+    const std::string copies = "Name+0000000002 1 signed\nBoth+0000000003 1 signed\n";
+    expectNames(letter, 4, 0, fields);
     EXPECT_TRUE(letter.addPage(letter.getPage(2)));
-    expectNames(letter, 6, 0, "Name 1 signed\nName+0000000001 1 signed\n");
+    expectNames(letter, 8, 0, fields + copies);
     for (const int number : {2, 3}) {
         SCOPED_TRACE(number);
         PDFDocument archive;
         EXPECT_TRUE(archive.addPage(letter.getPage(number)));
-        expectNames(archive, 3, 0, number == 2 ? "Name 1 signed\n" : "Name+0000000001 1 signed\n");
+        const std::string taken = number == 2 ? "Name 1 signed\nBoth 1 signed\n" : copies;
+        expectNames(archive, 4, 0, taken);
         EXPECT_TRUE(archive.addPage(form.document.getPage(1)));
         fillIn(letter, number, "Ann again");  // the archive stays as it is
-        expectNames(archive, 3, 2, "Name 1 signed\nName+0000000001 1 signed\n");
+        expectNames(archive, 4, 3, number == 2 ? taken + copies : "Name 1 signed\nBoth 1 signed\n" + taken);
     }
     EXPECT_TRUE(letter.deletePage(3));
     EXPECT_TRUE(letter.deletePage(2));
     EXPECT_TRUE(letter.addPage(form.document.getPage(1)));
     letter.getPage(1)->getResource();
-    expectNames(letter, 0, 2, "Name 1 signed\n");
+    expectNames(letter, 0, 3, fields);
     EXPECT_EQ(countOf(saved(letter, false), "(Ann"), 0);
-    expectNames(form.document, 0, 2, "Name 1 signed\n");
+    expectNames(form.document, 0, 3, fields);
 }
 
 TEST(AddedPages, FileKeys) {
