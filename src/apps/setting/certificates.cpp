@@ -86,6 +86,10 @@ QString detailsOf(const QmCertInfo& certificate) {
     return details;
 }
 
+bool importCertificate(QWidget& dialog) {
+    return CImportDialog(&dialog).exec() == QDialog::Accepted;
+}
+
 }  // namespace
 
 QString fromNarrow(const std::string& text) {
@@ -98,33 +102,30 @@ QString certificateLine(const QmCertInfo& certificate) {
 }
 
 std::optional<QmCertInfo> chooseCertificate(QWidget* owner, const QString& prompt, CERT_STORE_TYPE store) {
-    certui::ImportCertificates import;
-    if (store == STORE_PERSONAL) {
-        import = [](QWidget & dialog) { return CImportDialog(&dialog).exec() == QDialog::Accepted;
-    };
-}
-while (true) {
-    QmCertInfos offered;
-    std::vector<certui::CertificateRow> rows;
-    {
-        const BusyCursor busy;
-        offered = QmWindowsStore().selectCertByName("", store);
-        for (int index = 0; index < offered.size(); ++index) {
-            const QmCertInfo& one = offered[index];
-            rows.push_back({.issuedTo = fromNarrow(ownerName(one)),
-                            .issuedBy = fromNarrow(issuerName(one)),
-                            .expires = certui::expirationDate(fromNarrow(one.getNotAfter())),
-                            .hasKey = one.getHasPrivateKey()});
+    const auto import = store == STORE_PERSONAL ? importCertificate : certui::ImportCertificates();
+    while (true) {
+        QmCertInfos offered;
+        std::vector<certui::CertificateRow> rows;
+        {
+            const BusyCursor busy;
+            offered = QmWindowsStore().selectCertByName("", store);
+            for (int index = 0; index < offered.size(); ++index) {
+                const QmCertInfo& one = offered[index];
+                rows.push_back({.issuedTo = fromNarrow(ownerName(one)),
+                                .issuedBy = fromNarrow(issuerName(one)),
+                                .expires = certui::expirationDate(fromNarrow(one.getNotAfter())),
+                                .hasKey = one.getHasPrivateKey()});
+            }
+        }
+        certui::CCertSelectDialog dialog(
+            prompt, rows, [&](int position) { return detailsOf(offered[position]); }, owner, import);
+        const int answer = dialog.exec();
+        if (answer != certui::hasImported) {
+            return answer == QDialog::Accepted ? std::optional(offered[dialog.chosenPosition()])
+                                               : std::nullopt;
         }
     }
-    certui::CCertSelectDialog dialog(
-        prompt, rows, [&](int position) { return detailsOf(offered[position]); }, owner, import);
-    const int answer = dialog.exec();
-    if (answer != certui::hasImported) {
-        return answer == QDialog::Accepted ? std::optional(offered[dialog.chosenPosition()]) : std::nullopt;
-    }
 }
-}  // namespace quillmark::setting
 
 void showCertificate(QWidget* owner, const QmCertInfo& certificate) {
     certui::CCertViewDialog(detailsOf(certificate), owner).exec();

@@ -65,6 +65,7 @@ public:
                                    int rotation, const char16_t* text);
     // The characters of the last string that no installed font has. The page shows "?" for them.
     const std::u16string& missingCharacters() const { return missingCharacters_; }
+    bool lacksCharacters() const { return !missingCharacters_.empty(); }
     // Fills the rectangle. When the two colours differ, also draws an edge of at most 1 point inside the
     // rectangle.
     [[nodiscard]] bool FillRect(int page, PDF_Base::Rectangle rectangle, PDF_Base::Color fill,
