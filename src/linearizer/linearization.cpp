@@ -31,6 +31,10 @@ constexpr std::int64_t largestPosition = std::numeric_limits<std::uint32_t>::max
 // objects aren't read a second time.
 constexpr std::int64_t mostKept = 8 * 1024 * 1024;
 
+// With this many objects, plain cross references have 100 kB, and some viewers fetch all of them before they
+// show the first page. Packed into streams, they have a tenth of that.
+constexpr std::size_t manyObjects = 5000;
+
 // Tells the writer which number the object behind a reference has in the new file.
 class NewNumbers : public ReferenceNumbers {
 public:
@@ -80,9 +84,10 @@ public:
     LinearFile(FileContents& contents, const LinearizationOptions& options)
         : contents_(contents),
           options_(options),
-          packsObjects_(options.packsObjects.value_or(contents.comesPacked())),
           objects_(contents),
           use_(objects_),
+          packsObjects_(options.packsObjects.value_or(
+              contents.comesPacked() || (use_.objects().size() >= manyObjects && contents.mayBePacked()))),
           firstPage_(options.firstPage >= 1 && options.firstPage <= objects_.pages().size()
                          ? options.firstPage - 1
                          : 0),
@@ -377,9 +382,9 @@ private:
 
     FileContents& contents_;
     const LinearizationOptions& options_;
-    const bool packsObjects_;
     PreparedObjects objects_;
     ObjectUse use_;
+    const bool packsObjects_;
     const std::size_t firstPage_;
     const Sections sections_;
     FileLayout layout_;

@@ -16,7 +16,8 @@ struct LinearizationOptions {
     std::size_t firstPage = 1;
     // Whether objects are packed into object streams. This makes the file smaller, but only programs that
     // know PDF 1.5 can read it. When this isn't set, objects are packed if the document, or one of its pages,
-    // comes from a file that needs such programs, too.
+    // comes from a file that needs such programs, too. They are also packed if there are thousands of them,
+    // the document's version is 1.5 or later, and it isn't made for archives by PDF/A-1.
     std::optional<bool> packsObjects = std::nullopt;
     // Comment lines behind the header, each with its line end. Those that don't fit into the first 1,024
     // bytes of the file are left out: viewers look only there to see whether it is arranged for the web.

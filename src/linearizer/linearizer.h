@@ -60,7 +60,8 @@ struct B_EncryptionTD {
 
 // Writes a document anew so that a browser shows its first page before the rest has arrived. On request, the
 // output gets other information, view settings and protection. Whatever the caller doesn't set stays as it is
-// in the source.
+// in the source, with one exception: every signature of the source becomes invalid, because it covers the
+// bytes of the file that somebody signed.
 //
 // A source stream must stay open as long as this object lives. When the source couldn't be opened, the
 // getters return false, 0 or null, and GetFirstPage() and DoLinearizePDF() throw.
@@ -125,7 +126,8 @@ public:
     bool GetOutputCommentMode() const;
     // Whether objects are packed into object streams. This makes the file smaller, but only programs that
     // know PDF 1.5 can read it. Without this call, objects are packed if the source has object streams and
-    // can't be read without them.
+    // can't be read without them, and in documents of PDF 1.5 or later with thousands of objects. Documents
+    // of that size for archives by PDF/A-1 stay as they are.
     void setObjectCompress(const bool& packs);
 
     // --- the output

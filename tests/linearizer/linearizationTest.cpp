@@ -539,6 +539,35 @@ TEST(Linearization, PacksWhatWasPacked) {
     }
 }
 
+// Some viewers fetch the cross references of the whole document before they show the first page.
+TEST(Linearization, PacksLargeDocumentsThatMayBePacked) {
+    const struct {
+        const char* what;
+        int pages;
+        const char* header;
+        const char* archivePart;
+        bool isPacked;
+    } cases[] = {{"large", 2500, "%PDF-1.5", "", true},
+                 {"small", 100, "%PDF-1.5", "", false},
+                 {"old", 2500, "%PDF-1.4", "", false},
+                 {"PDF/A-1", 2500, "%PDF-1.5", "1", false},
+                 {"PDF/A-2", 2500, "%PDF-1.7", "2", true}};
+    for (const auto& [what, pages, header, archivePart, isPacked] : cases) {
+        SCOPED_TRACE(what);
+        PdfBuilder builder = PdfBuilder::withPages(pages);
+        builder.header = header;
+        builder.objects[1] = "<</Type/Catalog/Pages 2 0 R/Metadata 9000 0 R>>";
+        builder.objects[9000] = streamObject(
+            "/Type/Metadata/Subtype/XML",
+            "<r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><r:Description r:about='' "
+            "a:part='" +
+                std::string(archivePart) + "' xmlns:a='http://www.aiim.org/pdfa/ns/id/'/></r:RDF>");
+        const std::string file = optimized(builder.build());
+        EXPECT_EQ(file.find("/ObjStm") != std::string::npos, isPacked);
+        EXPECT_EQ(complaintsAbout(file), "");
+    }
+}
+
 TEST(Linearization, PackingMakesTextSmaller) {
     const std::string source = PdfBuilder::withPages(500).build();
     EXPECT_LT(optimized(source, {.packsObjects = true}).size(), optimized(source).size() * 9 / 10);

@@ -287,6 +287,10 @@ bool FileContents::comesPacked() const {
                                               [&](const auto& source) { return isPacked(*source.first); });
 }
 
+bool FileContents::mayBePacked() const {
+    return plan_.version >= "%PDF-1.5" && document_.archivePart() != 1;
+}
+
 PDFDictionary& FileContents::trailer() {
     plan_.copier->select(IndirectObj());  // references in the trailer are the document's own
     return *plan_.trailer;

@@ -77,6 +77,8 @@ public:
     // Whether the document, or another document whose pages were added, comes from a file that only programs
     // with support for object streams can read.
     bool comesPacked() const;
+    // Whether the output may have object streams: they exist since PDF 1.5, and PDF/A-1 forbids them.
+    bool mayBePacked() const;
     // Keeps a small source from becoming a huge output. Many numbers of the source may lead to the same
     // object, which is then written once for each number. This budget limits the bytes of all objects that
     // may be such repetitions. An honest file stays far below the limit.
