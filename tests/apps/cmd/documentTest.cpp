@@ -178,7 +178,9 @@ TEST_F(Documents, CannotHideASignature) {
                 "/ByteRange[0 9 0 " +
                 end + "]/Contents<00>>>";
             writeFile(in, builder.build());
-            expectSuccess(signWith(TestPki::signer()) + Words{"-in", in, "-out", out});
+            const ToolResult result = user.run(signWith(TestPki::signer()) + Words{"-in", in, "-out", out});
+            EXPECT_EQ(result.exitCode, 0);
+            EXPECT_THAT(result.errors, HasSubstr("An earlier signature is invalid"));
             end = std::to_string(std::filesystem::file_size(out));
             ASSERT_EQ(end.size(), 5u);
         }
