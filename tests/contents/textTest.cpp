@@ -318,7 +318,7 @@ TEST(Text, standsAsItsScriptWants) {
         {u"Lohit Devanagari", fonts + "lohit-devanagari/Lohit-Devanagari.ttf", "अमित त्रिपाठी"},
         {u"Lohit Devanagari", fonts + "lohit-devanagari/Lohit-Devanagari.ttf",
          "क्\u200Dष"},  // only half joined
-        {u"DejaVu Sans", fonts + "dejavu/DejaVuSans.ttf", "مُحَمَّد"},
+        {u"DejaVu Sans", fonts + "dejavu/DejaVuSans.ttf", "مُحَمَّد عَلِيّ"},
         {u"DejaVu Sans", fonts + "dejavu/DejaVuSans.ttf", "شێرکۆ"},  // Unicode has no joined forms for some
         {u"DejaVu Sans", fonts + "dejavu/DejaVuSans.ttf", "שָׁלוֹם"},
     };
@@ -329,10 +329,17 @@ TEST(Text, standsAsItsScriptWants) {
         const icu::UnicodeString name = icu::UnicodeString::fromUTF8(text);
         const icu::UnicodeString line = inOrderOfPage(
             shownText({name.getBuffer(), static_cast<std::size_t>(name.length())}), UBIDI_DEFAULT_LTR);
-        const std::string written = page(
-            [&](PDFContents& contents, Font&) { contents.showTextAligned(1, line, 150, 50, 0); }, family);
-        EXPECT_NE(readBack(written).find(text), std::string::npos) << readBack(written);
-        const Dots dots = dotsOf(written);
+        const auto written = [&](const char16_t* other) {
+            return page(
+                [&](PDFContents& contents, Font&) {
+                    contents.showTextAligned(1, line, 150, 50, 0);
+                    contents.showTextAligned(1, other, 150, 20, 0);
+                },
+                family);
+        };
+        const std::string read = readBack(written(u"is a name in a letter"));
+        EXPECT_NE(read.find(text), std::string::npos) << read;
+        const Dots dots = dotsOf(written(u""));
         runTool({"hb-view", "--font-file=" + file, "--font-size=20", "--output-format=pdf",
                  "--output-file=" + judge, text});
         const Ink ink = inkOf(dots), wanted = inkOf(dotsOf(readFile(judge)));

@@ -1,5 +1,6 @@
 // The first byte chooses a font. The other bytes are a UTF-16 text, which may have broken surrogates, as the
-// names in certificates may. The text is measured and converted, and a document with the font is saved.
+// names in certificates may. The text is measured, converted and arranged, and a document with the font is
+// saved.
 
 #include <array>
 #include <cstdint>
@@ -10,6 +11,7 @@
 
 #include "pdfbase/document/document.h"
 #include "pdfbase/fonts/font.h"
+#include "pdfbase/fonts/textPiece.h"
 
 using namespace PDF_Base;
 
@@ -18,13 +20,15 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         const char16_t* family;
         bool embed;
     };
-    static constexpr std::array<Request, 7> requests = {{{u"Helvetica", false},
+    static constexpr std::array<Request, 9> requests = {{{u"Helvetica", false},
                                                          {u"Symbol", false},
                                                          {u"Liberation Serif", true},
                                                          {u"Nimbus Roman", true},
                                                          {u"Noto Serif CJK JP", true},
                                                          {u"IPAMincho", true},
-                                                         {u"IPAPMincho", false}}};
+                                                         {u"IPAPMincho", false},
+                                                         {u"DejaVu Sans", true},
+                                                         {u"Lohit Devanagari", true}}};
     if (size == 0) {
         return 0;
     }
@@ -54,6 +58,14 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
             std::abort();
         }
         details->convertToBytes(part);
+        for (int begin = 0; begin < part.length();) {
+            const TextPiece piece = pieceAt(part, begin);
+            if (piece.isArranged) {
+                arrange(*details->getBaseFont(), readable(part, begin, piece));
+                letterWidths(*details->getBaseFont(), readable(part, begin, piece));
+            }
+            begin = piece.end;
+        }
     }
     std::ostringstream output;
     document.save(output, false);

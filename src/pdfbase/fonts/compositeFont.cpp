@@ -1,6 +1,7 @@
 #include "pdfbase/fonts/compositeFont.h"
 
 #include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <bit>
@@ -80,7 +81,13 @@ std::vector<icu::UnicodeString> textsOf(const std::vector<qmf::PlacedGlyph>& gly
         if (isFromTheRight) {
             // Viewers turn such a text around, character by character.
             texts.resize(next - 1, icu::UnicodeString(nothing));
-            texts.push_back(letter.reverse());
+            letter.reverse();
+            if (first == 0 && (U_GET_GC_MASK(letter.char32At(0)) & U_GC_M_MASK) != 0) {
+                // Without this mark of direction, pdftotext takes a sign at the end of a name for a part of
+                // the text around the name, when that is written from the left.
+                letter.insert(0, u'\u061C');
+            }
+            texts.push_back(letter);
         } else {
             const std::vector<icu::UnicodeString> shares = sharesOf(letter, next - first);
             texts.insert(texts.end(), shares.begin(), shares.end());
