@@ -197,27 +197,6 @@ PDFDictionary* formOf(PDFDocument& document) {
     return entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document);
 }
 
-// Writes the missing /Parent into fields and widgets that don't name the field above them, because that field
-// may have their value.
-void findFieldsAbove(PDFDocument& document) {
-    const auto nameField = [](PDFDictionary& part, const FieldLevel& level) {
-        if (level.reference && !part.getValueOf("/Parent")) {
-            part.store("/Parent", level.reference->clone(true).get());
-        }
-    };
-    if (auto* const fields = entry<PDFObjectArray>(formOf(document), "/Fields", &document)) {
-        walkFields(document, *fields,
-                   {[&](const FieldLevel& level, const FieldLevel* above) {
-                        if (above) {
-                            nameField(*level.holder, *above);
-                        }
-                    },
-                    [&](const PDFIndirect&, PDFDictionary& field, const FieldLevel& level) {
-                        nameField(field, level);
-                    }});
-    }
-}
-
 // Keeps the fonts open, because opening a font takes longer than writing a value with it. Each field may
 // name a font of its own, but most of these fonts are of the same family.
 class FormFonts {

@@ -105,8 +105,7 @@ private:
         for (PDFSmartPtr<PDFIndirect> part(widget); part && chain.size() < deepestForm;) {
             chain.push_back(part);
             const CopyKey key = originalKey(*part, document_);
-            const bool isOwn = key.document == &document_;
-            if (isOwn && fields_.isListed(key.reference)) {
+            if (key.document == &document_ && fields_.isListed(key.reference)) {
                 for (std::size_t i = 0; i < chain.size(); ++i) {
                     addField(*chain[i], i == 0 ? nullptr : chain[i - 1].get());
                 }
@@ -117,11 +116,6 @@ private:
             }
             auto* const dictionary = followed<PDFDictionary>(part.get(), document_.owner);
             part = dictionary ? dictionary->getValueOf("/Parent") : nullptr;
-            const auto& unnamed = fields_.signatures.unnamedFields();
-            if (const auto field = unnamed.find(key.reference); isOwn && !part && field != unnamed.end()) {
-                part =
-                    makeObject<PDFIndirect>(field->second.number, field->second.generation, document_.owner);
-            }
         }
     }
 

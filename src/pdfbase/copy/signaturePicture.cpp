@@ -21,19 +21,15 @@ void SignatureWidgets::readForm(PDFDocImpl& document) {
 void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field) {
     struct Part {
         IndirectObj reference;
-        IndirectObj above;
         bool isSigned;  // whether a field above is signed
     };
-    std::vector<Part> open = {{field, {}, false}};
+    std::vector<Part> open = {{field, false}};
     while (!open.empty()) {
         const Part part = open.back();
         open.pop_back();
         auto* const dictionary = objectAs<PDFDictionary>(document.parseIndirectObj(part.reference));
         if (!dictionary || !visited_.insert(part.reference).second) {
             continue;
-        }
-        if (part.above != IndirectObj() && !dictionary->getValueOf("/Parent")) {
-            unnamedFields_.emplace(part.reference, part.above);
         }
         const bool isSigned = part.isSigned || hasSignatureDictionary(*document.owner, *dictionary);
         if (isSigned) {
@@ -48,7 +44,7 @@ void SignatureWidgets::readField(PDFDocImpl& document, const IndirectObj& field)
         const auto* const kids = entry<PDFObjectArray>(dictionary, "/Kids", document.owner);
         for (std::size_t i = 0; kids && i < kids->elements.size(); ++i) {
             if (const auto* const kid = objectAs<PDFIndirect>(kids->elements[i].get())) {
-                open.push_back({kid->getReference(), part.reference, isSigned});
+                open.push_back({kid->getReference(), isSigned});
             }
         }
     }

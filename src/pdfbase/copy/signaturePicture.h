@@ -13,8 +13,8 @@ namespace PDF_Base {
 class PDFDocImpl;
 class PDFDocument;
 
-// The annotations with which a document shows its signatures. Some programs write annotations that don't name
-// the field that they belong to, so the fields are read from the top of the form.
+// The annotations with which a document shows its signatures. Some of these annotations don't name the field
+// that they belong to, so the fields are read from the top of the form.
 class SignatureWidgets {
 public:
     void readForm(PDFDocImpl& document);
@@ -23,9 +23,6 @@ public:
     // Whether an annotation shows a signature. `annotation` is an element of the page's /Annots: the
     // annotation itself or a reference to it. The form needn't list the field of the annotation.
     bool contains(PDFObject* annotation, PDFDocument& document) const;
-
-    // For each part of the form that doesn't name the field above it: the field that lists it.
-    const std::map<IndirectObj, IndirectObj>& unnamedFields() const { return unnamedFields_; }
 
     // Like pictureOfSignature(), but makes the picture only once for each annotation, because thousands of
     // pages may show the same annotation.
@@ -38,7 +35,6 @@ private:
     std::set<IndirectObj> visited_;
     std::set<IndirectObj> found_;
     std::set<IndirectObj> lists_;
-    std::map<IndirectObj, IndirectObj> unnamedFields_;
     struct Picture {
         PDFSmartPtr<PDFDictionary> original;
         PDFSmartPtr<PDFDictionary> picture;

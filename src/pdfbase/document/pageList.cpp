@@ -5,7 +5,9 @@
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/articleThreads.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/fieldTree.h"
 #include "pdfbase/io/structureReader.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/page/pageMending.h"
 
 namespace PDF_Base {
@@ -26,6 +28,11 @@ PDFPage* PDFDocImpl::getPage(int number) {
 
 void PDFDocImpl::separatePages() {
     if (std::exchange(pages.mayShareAnnotations, false)) {
+        try {
+            findFieldsAbove(*owner);
+        } catch (const Failure&) {
+            // Fields that can't be read stay as they are.
+        }
         if (!pages.isTreeSound) {
             copyRepeatedPages(*this);
         }

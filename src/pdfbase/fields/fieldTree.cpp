@@ -57,4 +57,24 @@ void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisito
     }
 }
 
+void findFieldsAbove(PDFDocument& document) {
+    const auto nameField = [](PDFDictionary& part, const FieldLevel& level) {
+        if (level.reference && !part.getValueOf("/Parent")) {
+            part.store("/Parent", level.reference->clone(true).get());
+        }
+    };
+    auto* const form = entry<PDFDictionary>(document.getCatalog(), "/AcroForm", &document);
+    if (auto* const fields = entry<PDFObjectArray>(form, "/Fields", &document)) {
+        walkFields(document, *fields,
+                   {[&](const FieldLevel& level, const FieldLevel* above) {
+                        if (above) {
+                            nameField(*level.holder, *above);
+                        }
+                    },
+                    [&](const PDFIndirect&, PDFDictionary& field, const FieldLevel& level) {
+                        nameField(field, level);
+                    }});
+    }
+}
+
 }  // namespace PDF_Base

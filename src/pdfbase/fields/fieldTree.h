@@ -32,4 +32,8 @@ struct FieldVisitor {
 // refers to it several times.
 PDFCORE_EXPORT void walkFields(PDFDocument& document, PDFObjectArray& fields, const FieldVisitor& visitor);
 
+// Writes the missing /Parent into fields and widgets that don't name the field above them, because that field
+// may have their value.
+PDFCORE_EXPORT void findFieldsAbove(PDFDocument& document);
+
 }  // namespace PDF_Base

@@ -8,7 +8,6 @@
 #include <set>
 
 #include "pdfbase/copy/merging.h"
-#include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/inheritedEntry.h"
 #include "pdfbase/fields/keptButtons.h"
@@ -108,28 +107,7 @@ void FurtherWidgets::addKids(PDFDictionary& field) {
     letCopiesGoOnTogether(field, document_.owner);
 }
 
-// Lets widgets name their fields. Some programs write widgets that only the field itself names.
-void FurtherWidgets::nameFields() {
-    SignatureWidgets form;
-    for (const auto& [reference, copies] : copies_) {
-        PDFDictionary& widget = *dictionaryAt(reference);
-        if (widget.getValueOf("/Parent") || widget.getValueOf("/FT")) {
-            continue;
-        }
-        form.readForm(document_);
-        const auto field = form.unnamedFields().find(reference);
-        if (field != form.unnamedFields().end()) {
-            widget.put("/Parent",
-                       new PDFIndirect(field->second.number, field->second.generation, document_.owner));
-            for (const auto& copy : copies) {
-                dictionaryAt(copy->getReference())->put("/Parent", widget.getValueOf("/Parent")->clone(true));
-            }
-        }
-    }
-}
-
 void FurtherWidgets::finish() {
-    nameFields();
     std::map<IndirectObj, PDFSmartPtr<PDFIndirect>> separated;  // by the widgets
     std::set<PDFDictionary*> fields;
     std::set<PDFObjectArray*> lists;

@@ -26,7 +26,6 @@ public:
 
 private:
     PDFDictionary* dictionaryAt(const IndirectObj& reference) const;
-    void nameFields();
     PDFSmartPtr<PDFIndirect> separateField(const IndirectObj& reference, PDFDictionary& widget);
     void addKids(PDFDictionary& field);
 

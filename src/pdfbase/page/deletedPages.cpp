@@ -18,7 +18,6 @@
 #include <vector>
 
 #include "pdfbase/copy/plannedChanges.h"
-#include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/fields/keptButtons.h"
@@ -54,16 +53,14 @@ void forEachElement(PDFObject* value, Visitor visit) {
 // frameOf(). They always stay, even when a damaged file names them as nodes.
 class TreePruning {
 public:
-    // `unnamedParents` has the nodes above those nodes that don't name them.
     TreePruning(PDFDocImpl& document, SavePlan& plan, const Objects& frame, const char* parentKey,
-                const char* kidsKey, std::map<IndirectObj, IndirectObj> unnamedParents = {})
+                const char* kidsKey)
         : document_(document),
           plan_(plan),
           changes_(document, plan),
           frame_(frame),
           parentKey_(parentKey),
-          kidsKey_(kidsKey),
-          unnamedParents_(std::move(unnamedParents)) {}
+          kidsKey_(kidsKey) {}
 
     // Says whether a kid that is no node itself is gone.
     using KidTest = std::function<bool(PDFObject*)>;
@@ -185,12 +182,8 @@ private:
     // `frame_`.
     IndirectObj nodeAbove(const IndirectObj& reference) const {
         PDFDictionary* const node = dictionaryAt(reference);
-        const auto* const named = node ? objectAs<PDFIndirect>(node->getValueOf(parentKey_)) : nullptr;
-        const auto unnamed = named ? unnamedParents_.end() : unnamedParents_.find(reference);
-        const IndirectObj above = named                              ? named->getReference()
-                                  : unnamed != unnamedParents_.end() ? unnamed->second
-                                                                     : IndirectObj();
-        return frame_.contains(above) ? IndirectObj() : above;
+        const auto* const above = node ? objectAs<PDFIndirect>(node->getValueOf(parentKey_)) : nullptr;
+        return above && !frame_.contains(above->getReference()) ? above->getReference() : IndirectObj();
     }
 
     PDFDocImpl& document_;
@@ -199,7 +192,6 @@ private:
     const Objects& frame_;
     const char* const parentKey_;
     const char* const kidsKey_;
-    const std::map<IndirectObj, IndirectObj> unnamedParents_;
     struct KnownList {
         PDFSmartPtr<PDFObject> list;
         Objects kids;
@@ -399,9 +391,7 @@ void PDFDocImpl::leaveOutDeletedPages(SavePlan& plan, bool isUpdate) {
                                  strayPages.shownFor(reference->getReference()) == IndirectObj());
         };
         pruneStructure(*this, plan, frame, isDeleted);
-        SignatureWidgets widgets;
-        widgets.readForm(*this);
-        TreePruning fields(*this, plan, frame, "/Parent", "/Kids", widgets.unnamedFields());
+        TreePruning fields(*this, plan, frame, "/Parent", "/Kids");
         for (const IndirectObj& annotation : own.annotations) {
             // The window of a note has a /Parent, too, but that is the note, not a form field.
             auto* const dictionary = objectAs<PDFDictionary>(parseIndirectObj(annotation));
