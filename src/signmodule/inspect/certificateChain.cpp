@@ -116,14 +116,25 @@ ChainState examineExpired(const QmCertInfo& certificate, const QmCertInfos& othe
     gmtime_r(&last, &parts);
     char end[32];
     std::strftime(end, sizeof end, "%Y%m%d%H%M%SZ", &parts);
+    if (!(checks.flags & WYN_VERIFY_CRL) || last >= std::time(nullptr)) {
+        return ChainState::OUT_OF_DATE;
+    }
     const PDF_DigSign::CertificateEffort effort;
-    QmCertInfos chain;
-    if (!(checks.flags & WYN_VERIFY_CRL) || last >= std::time(nullptr) ||
-        certificate.checkChain(chain, others, false, end, nullptr, nullptr, 0, 0) !=
-            QMPlexaCP::CHAIN_TRUSTED ||
-        chain.size() < 2 ||
-        chain[0].isValid(true, end, checks.crlCacheFolder, checks.directoryServers, &chain[1], &chain,
-                         fetchFlagsOf(checks), 0)) {
+    const auto leadsToTrustedRoot = [&](const QmCertInfo& member, QmCertInfos& chain, const char* date) {
+        return member.checkChain(chain, others, false, date, nullptr, nullptr, 0, 0) ==
+               QMPlexaCP::CHAIN_TRUSTED;
+    };
+    // The authorities' certificates may have run out as well, or may have been renewed since.
+    QmCertInfos chain, above;
+    if (!leadsToTrustedRoot(certificate, chain, end)) {
+        chain = QmCertInfos();
+        leadsToTrustedRoot(certificate, chain, nullptr);
+        if (chain.size() < 2 || !leadsToTrustedRoot(chain[1], above, nullptr)) {
+            return ChainState::OUT_OF_DATE;
+        }
+    }
+    if (chain.size() < 2 || chain[0].isValid(true, end, checks.crlCacheFolder, checks.directoryServers,
+                                             &chain[1], &chain, fetchFlagsOf(checks), 0)) {
         return ChainState::OUT_OF_DATE;
     }
     const ChainState state = stateOf(chain[0].getValid());
