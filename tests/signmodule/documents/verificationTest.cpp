@@ -250,6 +250,9 @@ TEST_F(VerifyDocuments, AskWhetherACertificateWasRevokedBeforeItRanOut) {
 
 // Nobody may call a signer untrusted because the program couldn't open the file with the trusted roots.
 TEST_F(VerifyDocuments, JudgeNoSignerWithTooManyFilesOpen) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer needs pipes to look at memory";
+#endif
     const std::string file = sign(plain);
     const auto verdict = [&] {
         std::istringstream input(file);
