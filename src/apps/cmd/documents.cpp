@@ -81,6 +81,16 @@ bool isSameFile(const std::string& path, const std::string& other) {
            first.st_dev == second.st_dev && first.st_ino == second.st_ino;
 }
 
+void removeOldResult(const std::string& path) {
+    // Only a regular file is deleted. When the path is a link, the file behind the link stays, because it may
+    // belong to somebody else. The file to which the shell sends the program's output stays, too.
+    struct stat status {};
+    if (lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !isSameFile(path, "/dev/stdout") &&
+        !isSameFile(path, "/dev/stderr")) {
+        unlink(path.c_str());
+    }
+}
+
 bool WatchedFile::isBroken(const std::istream& stream) {
     const auto* const file = dynamic_cast<const WatchedFile*>(stream.rdbuf());
     return file && file->isBroken_;
@@ -121,17 +131,7 @@ bool OutputDocument::commit() {
 void OutputDocument::discard() {
     if (file_) {
         file_.reset();
-        removeOld();
-    }
-}
-
-void OutputDocument::removeOld() const {
-    // Only a regular file is deleted. When the path is a link, the file behind the link stays, because it may
-    // belong to somebody else. The file to which the shell sends the program's output stays, too.
-    struct stat status {};
-    if (lstat(path_.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !isSameFile(path_, "/dev/stdout") &&
-        !isSameFile(path_, "/dev/stderr")) {
-        unlink(path_.c_str());
+        removeOldResult(path_);
     }
 }
 

@@ -19,6 +19,10 @@ const ToolError* checkFileAccess(const std::string& path, bool forInput);
 // True when both paths lead to the same regular file.
 bool isSameFile(const std::string& path, const std::string& other);
 
+// Deletes an older regular file at the path, so that nobody takes it for the result. An OutputDocument that
+// is open for the path still gives its file the permissions of the old one.
+void removeOldResult(const std::string& path);
+
 // A file that remembers whether the system failed to read it, even after the stream's state has been cleared.
 class WatchedFile : public std::filebuf {
 public:
@@ -59,9 +63,6 @@ public:
     // Why the system couldn't write the document, such as "No space left on device". Empty when the system
     // gave no reason.
     std::string failure() const { return file_ ? file_->failure() : standardOutput_->failure(); }
-    // Deletes an older regular file at the path, so that nobody takes it for the result. The new file still
-    // gets its permissions.
-    void removeOld() const;
     void discard();  // drops the result, and also removes the old one
 
 private:

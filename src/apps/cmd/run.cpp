@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <fstream>
 #include <iterator>
+#include <string_view>
 #include <vector>
 
 #include "apps/cmd/command.h"
@@ -155,28 +157,56 @@ bool isAboutInput(Command command, const CommandLine& options) {
     return command != Command::sign || options.has("target");
 }
 
+// Whether the file holds the verdicts on a document, as -verify writes them.
+bool isReport(const std::string& path) {
+    std::array<char, 16> start{};
+    std::ifstream(path, std::ios_base::binary).read(start.data(), start.size());
+    const std::string_view text(start.data(), start.size());
+    return text.starts_with("Verify [") || text.starts_with("Certificates [") ||
+           text.starts_with("Timestamp ");
+}
+
+// Returns 0 when the file can be read, or none is named and standard input counts, otherwise -1 after it has
+// printed an error.
+int checkInputPath(const CommandLine& options, Reporter& reporter) {
+    const std::string path = options.get("in");
+    if (path.empty()) {
+        if (options.has("in")) {
+            reporter.printToolError(wrongValue, "in");
+            reporter.printReason(namelessInput);
+            return -1;
+        }
+        return 0;
+    }
+    const ToolError* const error = checkFileAccess(path, true);
+    if (!error) {
+        return 0;
+    }
+    reporter.printToolError(*error);
+    if (error == &inputMissing) {
+        // The user may not know this path: when the shell turns "*.pdf" into several names, all of them
+        // together are the path. A stranger's name must not control the terminal.
+        const std::u16string name = quillmark::printableText(*quillmark::decodeText(path, "UTF-8"));
+        reporter.printReason(textFor(noSuchFile) + *quillmark::encodeText(name, "UTF-8"));
+    } else if (std::error_code failure; error == &inputNotOpened && std::filesystem::exists(path, failure)) {
+        reporter.printReason(noOrdinaryFile);
+    }
+    return -1;
+}
+
 int runOnDocuments(Command command, const WynModule& module, const CommandLine& options, Reporter& reporter,
                    const Streams& standard) {
     const std::string inputPath = options.get("in");
     const std::string outputPath = options.get("out");
-    if (inputPath.empty() && options.has("in")) {
-        reporter.printToolError(wrongValue, "in");
-        reporter.printReason(namelessInput);
-        return -1;
-    }
     if (checkOutputPaths(command, module, options, reporter) != 0) {
         return -1;
     }
-    if (const ToolError* const error = inputPath.empty() ? nullptr : checkFileAccess(inputPath, true)) {
-        reporter.printToolError(*error);
-        if (error == &inputMissing) {
-            // The user may not know this path: when the shell turns "*.pdf" into several names, all of them
-            // together are the path. A stranger's name must not control the terminal.
-            const std::u16string name = quillmark::printableText(*quillmark::decodeText(inputPath, "UTF-8"));
-            reporter.printReason(textFor(noSuchFile) + *quillmark::encodeText(name, "UTF-8"));
-        } else if (std::error_code failure;
-                   error == &inputNotOpened && std::filesystem::exists(inputPath, failure)) {
-            reporter.printReason(noOrdinaryFile);
+    const ToolError* const outputError = outputPath.empty() ? nullptr : checkFileAccess(outputPath, false);
+    if (checkInputPath(options, reporter) != 0) {
+        // A script would read the verdicts on another document. Anything else stays: somebody may have mixed
+        // up the names behind -in and -out.
+        if (command == Command::verify && !outputError && isReport(outputPath)) {
+            removeOldResult(outputPath);
         }
         return -1;
     }
@@ -184,8 +214,8 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     if (!input.isOpen()) {
         return reporter.printToolError(inputNotOpened);
     }
-    if (const ToolError* const error = outputPath.empty() ? nullptr : checkFileAccess(outputPath, false)) {
-        return reporter.printToolError(*error);
+    if (outputError) {
+        return reporter.printToolError(*outputError);
     }
     OutputDocument output(outputPath, standard.output);
     if (!output.isOpen()) {
@@ -200,7 +230,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
                        {.input = inputPath.empty() && standard.terminals.input,
                         .output = outputPath.empty() && standard.terminals.output}};
     if (isAboutInput(command, options) && !task.terminals.input) {
-        output.removeOld();
+        removeOldResult(outputPath);
     }
     int result = -1;
     if (command == Command::sign) {

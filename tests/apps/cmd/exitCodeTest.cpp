@@ -177,6 +177,20 @@ TEST(ExitCodes, ComeAfterTheOldReportIsGone) {
     }
 }
 
+// A script reads the report after each document, also when one of them has been moved, or a line of its list
+// is empty.
+TEST(ExitCodes, LeaveNoVerdictsOnAnotherDocument) {
+    const Console user;
+    const std::string out = user.file("out"), in = user.file("in.pdf");
+    writeFile(in, user.pdf);
+    for (const std::string& other : {user.file("none"), std::string(), user.file("")}) {
+        ASSERT_EQ(user.run({"-verify", "-all", "-in", in, "-out", out}).exitCode, 0);
+        ASSERT_THAT(contentOf(out), testing::StartsWith("Verify [1] : "));
+        EXPECT_EQ(user.run({"-verify", "-all", "-in", other, "-out", out}).exitCode, 1);
+        EXPECT_EQ(contentOf(out), "gone") << other;
+    }
+}
+
 TEST(ExitCodes, TellThatTheInputIsAlsoTheOutput) {
     const Console user;
     const std::string file = user.file("a.pdf");
