@@ -168,7 +168,10 @@ void BaseFont::writeDescriptor(PDFDictionary& holder, const std::vector<std::uin
     auto& descriptor = indirectAt<PDFDictionary>(holder, "/FontDescriptor");
     putName(descriptor, "/Type", "/FontDescriptor");
     putName(descriptor, "/FontName", getBaseFontName());
-    descriptor.setValue("/Flags", PDFCreatorPort(info_.get()).pfGetAttrs(getFontType() == COMPOSITE_FONT));
+    // Ghostscript, when it lacks the font, chooses a bold one only by this flag.
+    const int bold = !hasProgram_ && info_->weight() >= 600 ? 1 << 18 : 0;
+    descriptor.setValue("/Flags",
+                        PDFCreatorPort(info_.get()).pfGetAttrs(getFontType() == COMPOSITE_FONT) | bold);
     putNumbers(descriptor, "/FontBBox",
                {static_cast<float>(metrics.xMin), static_cast<float>(metrics.yMin),
                 static_cast<float>(metrics.xMax), static_cast<float>(metrics.yMax)});
@@ -176,7 +179,7 @@ void BaseFont::writeDescriptor(PDFDictionary& holder, const std::vector<std::uin
     descriptor.setValue("/CapHeight", metrics.ascent);
     descriptor.setValue("/Descent", metrics.descent);
     descriptor.setValue("/ItalicAngle", metrics.italicAngle);
-    // Viewers that lack the font choose the weight of another one by this number: 80 is regular, 140 is bold.
+    // Other viewers choose the weight of another font by this number: 80 is regular, 140 is bold.
     descriptor.setValue("/StemV", info_->weight() / 5);
     descriptor.setValue("/AvgWidth", metrics.averageWidth);
     descriptor.setValue("/MaxWidth", metrics.maximumWidth);

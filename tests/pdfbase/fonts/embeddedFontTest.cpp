@@ -215,7 +215,8 @@ TEST(EmbeddedFont, InkEndsWhereTheMeasureSays) {
     }
 }
 
-// Ghostscript ignores the encoding of a symbolic font. PDFium chooses the weight of another font by /StemV.
+// Ghostscript ignores the encoding of a symbolic font, and chooses the weight of another font by a flag.
+// PDFium chooses it by /StemV.
 TEST(ReferredFont, KeepsItsLettersAndWeightInOtherFonts) {
     for (const char16_t* const family : {u"Liberation Sans", u"DejaVu Sans"}) {
         int stems[2];
@@ -227,8 +228,9 @@ TEST(ReferredFont, KeepsItsLettersAndWeightInOtherFonts) {
             EXPECT_EQ(shownBy(page.save()), std::vector<std::string>{"Größe 1 €"});
             auto* const descriptor = entry<PDFDictionary>(font->getFontDetail()->getBaseFont(),
                                                           "/FontDescriptor", &page.document());
-            constexpr int symbolic = 4, nonsymbolic = 32;
-            EXPECT_EQ(integerOf(descriptor, "/Flags").value() & (symbolic | nonsymbolic), nonsymbolic);
+            constexpr int symbolic = 4, nonsymbolic = 32, bold = 1 << 18;
+            EXPECT_EQ(integerOf(descriptor, "/Flags").value() & (symbolic | nonsymbolic | bold),
+                      nonsymbolic | (isBold ? bold : 0));
             stems[isBold] = static_cast<int>(integerOf(descriptor, "/StemV").value());
         }
         EXPECT_EQ(stems[0], 80);
