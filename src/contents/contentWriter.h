@@ -186,7 +186,9 @@ public:
     // showText() and showTextAligned() throw "Font and size must be set before writing any text" when no font
     // is set. Characters that the font lacks are shown in other installed fonts. When no font has a
     // character, a similar plain letter or "?" is shown. In vertical text, all characters that the font lacks
-    // become blanks. A slant or weight that the font lacks is imitated.
+    // become blanks. A slant or weight that the font lacks is imitated. The text stands
+    // from left to right as it is given. So put texts in Hebrew or Arabic into this order before, for example
+    // with ubidi_writeReordered() of ICU. CPDFPageEdit::WriteString() does this itself.
     void showText(const icu::UnicodeString& text);
     // `alignment` 0 lets the text begin at x, 1 centres the text on x, and 2 lets the text end at x. The
     // rotation is in degrees, counter-clockwise.
