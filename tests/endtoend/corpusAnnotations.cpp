@@ -47,6 +47,7 @@ int countObjects(CPdfOLAnnotsEdit& editor) {
 }
 
 std::string writeAllBack(CPdfOLAnnotsEdit& editor) {
+    editor.getDocument()->getPage(1);  // gives each of several equal pages an object of its own
     const int before = countObjects(editor);
     int count = 0;
     for (int page = 1; page <= editor.PdfGetPDFPageNum(); ++page) {
