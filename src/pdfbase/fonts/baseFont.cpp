@@ -169,7 +169,7 @@ void BaseFont::writeDescriptor(PDFDictionary& holder, const std::vector<std::uin
     putName(descriptor, "/Type", "/FontDescriptor");
     putName(descriptor, "/FontName", getBaseFontName());
     // Ghostscript, when it lacks the font, chooses a bold one only by this flag.
-    const int bold = !hasProgram_ && info_->weight() >= 600 ? 1 << 18 : 0;
+    const int bold = !hasProgram_ && info_->weight() >= qmf::boldWeight ? 1 << 18 : 0;
     descriptor.setValue("/Flags",
                         PDFCreatorPort(info_.get()).pfGetAttrs(getFontType() == COMPOSITE_FONT) | bold);
     putNumbers(descriptor, "/FontBBox",
