@@ -158,7 +158,8 @@ public:
 
     // --- the attached file
 
-    // The name of the attached file. Only the last part of a path is kept.
+    // The name of the attached file. Only the last part of a path is kept. Several files of a document may
+    // have the same name.
     std::string getAttachedFileName(FILE_SYSTEM_CODE_TYPE code) const { return narrow(ATTACHED_FILE, code); }
     std::u16string getAttachedFileNameW(FILE_SYSTEM_CODE_TYPE code) const {
         return wide(ATTACHED_FILE, code);
