@@ -206,6 +206,8 @@ public:
 
     bool getCanOutlines() const;  // whether bookmarks are kept
     void setCanOutlines(bool keep);
+    // Whether bookmarks are left out when their pages are. In a new object, this is false: the output has the
+    // titles of all bookmarks, even those that name other customers.
     bool getRemoveInvalidOutlines() const;
     void setRemoveInvalidOutlines(bool remove);
     void setTextAndLineArtCompress(bool compress);
