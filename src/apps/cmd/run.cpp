@@ -157,13 +157,20 @@ bool isAboutInput(Command command, const CommandLine& options) {
     return command != Command::sign || options.has("target");
 }
 
-// Whether the file holds the verdicts on a document, as -verify writes them.
-bool isReport(const std::string& path) {
+// Deletes the file if it holds the verdicts of an earlier verification. Call this when -verify can't begin: a
+// script would take them for those on the new document. Any other file stays, since somebody may have mixed
+// up the names behind -in and -out.
+void removeOldVerdicts(const std::string& path) {
+    if (checkFileAccess(path, false)) {
+        return;
+    }
     std::array<char, 16> start{};
     std::ifstream(path, std::ios_base::binary).read(start.data(), start.size());
     const std::string_view text(start.data(), start.size());
-    return text.starts_with("Verify [") || text.starts_with("Certificates [") ||
-           text.starts_with("Timestamp ");
+    if (text.starts_with("Verify [") || text.starts_with("Certificates [") ||
+        text.starts_with("Timestamp ")) {
+        removeOldResult(path);
+    }
 }
 
 // Returns 0 when the file can be read, or none is named and standard input counts, otherwise -1 after it has
@@ -201,12 +208,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     if (checkOutputPaths(command, module, options, reporter) != 0) {
         return -1;
     }
-    const ToolError* const outputError = outputPath.empty() ? nullptr : checkFileAccess(outputPath, false);
     if (checkInputPath(options, reporter) != 0) {
-        // A script would read the verdicts on another document. Anything else stays: somebody may have mixed
-        // up the names behind -in and -out.
-        if (command == Command::verify && !outputError && isReport(outputPath)) {
-            removeOldResult(outputPath);
+        if (command == Command::verify) {
+            removeOldVerdicts(outputPath);
         }
         return -1;
     }
@@ -214,8 +218,8 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
     if (!input.isOpen()) {
         return reporter.printToolError(inputNotOpened);
     }
-    if (outputError) {
-        return reporter.printToolError(*outputError);
+    if (const ToolError* const error = outputPath.empty() ? nullptr : checkFileAccess(outputPath, false)) {
+        return reporter.printToolError(*error);
     }
     OutputDocument output(outputPath, standard.output);
     if (!output.isOpen()) {
@@ -290,6 +294,9 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
     }
     if (result == 0 && command >= Command::sign) {
         return runOnDocuments(command, module, options, reporter, standard);
+    }
+    if (command == Command::verify) {
+        removeOldVerdicts(options.get("out"));
     }
     if (result == 0) {
         const auto kind =

@@ -177,17 +177,21 @@ TEST(ExitCodes, ComeAfterTheOldReportIsGone) {
     }
 }
 
-// A script reads the report after each document, also when one of them has been moved, or a line of its list
-// is empty.
+// A script reads the report after each document, also when one of them has been moved, a line of its list is
+// empty, or somebody has damaged the settings.
 TEST(ExitCodes, LeaveNoVerdictsOnAnotherDocument) {
     const Console user;
-    const std::string out = user.file("out"), in = user.file("in.pdf");
+    const std::string out = user.file("out"), in = user.file("in.pdf"), set = user.file("set.xml");
     writeFile(in, user.pdf);
-    for (const std::string& other : {user.file("none"), std::string(), user.file("")}) {
+    writeFile(set, "<wyn-config version='2>");
+    const std::vector<std::string> cases[] = {
+        {"-in", user.file("none")}, {"-in", ""}, {"-in", user.file("")}, {"-in", in, "-set", set}};
+    for (std::vector<std::string> words : cases) {
         ASSERT_EQ(user.run({"-verify", "-all", "-in", in, "-out", out}).exitCode, 0);
         ASSERT_THAT(contentOf(out), testing::StartsWith("Verify [1] : "));
-        EXPECT_EQ(user.run({"-verify", "-all", "-in", other, "-out", out}).exitCode, 1);
-        EXPECT_EQ(contentOf(out), "gone") << other;
+        words.insert(words.end(), {"-verify", "-all", "-out", out});
+        EXPECT_EQ(user.run(words).exitCode, 1) << testing::PrintToString(words);
+        EXPECT_EQ(contentOf(out), "gone") << testing::PrintToString(words);
     }
 }
 
