@@ -209,7 +209,9 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         return -1;
     }
     if (checkInputPath(options, reporter) != 0) {
-        if (command == Command::verify) {
+        if (inputPath.empty()) {
+            removeOldResult(outputPath);
+        } else if (command == Command::verify) {
             removeOldVerdicts(outputPath);
         }
         return -1;

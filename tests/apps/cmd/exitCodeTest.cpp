@@ -101,11 +101,8 @@ TEST(ExitCodes, TellWhetherTheOperationWasDone) {
          "WynCmd Error(-890) : Cannot find",
          "old"},
         // An empty line in a list of files must not make the program read the rest of the list.
-        {{"-verify", "-all", "-in", "", "-out", out}, 1, "unknown = -in\nReason : Standard input", "old"},
-        {{"-verify", "-all", "-out", out, "-in", "-a.pdf"},
-         1,
-         "unknown = -in\nReason : Standard input",
-         "old"},
+        {{"-verify", "-all", "-in", "", "-out", out}, 1, "unknown = -in\nReason : Standard input"},
+        {{"-verify", "-all", "-out", out, "-in", "-a.pdf"}, 1, "unknown = -in\nReason : Standard input"},
         // The shell has turned "*.pdf" into the names of all files. Together they can be too long for a name.
         // Their control characters, such as U+009B, aren't printed.
         {{"-verify", "-all", "-out", out, "-in", "a\xC2\x9B.pdf", std::string(250, 'b') + ".pdf"},
