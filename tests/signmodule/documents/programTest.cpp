@@ -7,6 +7,7 @@
 #include <functional>
 #include <thread>
 
+#include "platform/lifelongMemory.h"
 #include "signmodule/documents/documents.h"
 #include "support/timeStampServer.h"
 
@@ -90,6 +91,9 @@ TEST_F(Program, MayEndWhileItsThreadsSign) {
         const auto endAmongThreads = [&] {
             for (int number = 0; number < 4; ++number) {
                 std::thread([&] {
+                    // The sanitizer takes fonts for lost when the program ends while fontconfig lists them:
+                    // fontconfig keeps distances in place of some pointers.
+                    const quillmark::LifelongMemory untilTheEnd;
                     for (;;) {
                         static_cast<void>(sign());
                     }
