@@ -37,8 +37,8 @@ QmCertNames namesOf(const PDFCert& certificate, NameGetter get) {
         for (std::size_t index = 0; index < types.size(); ++index) {
             std::ranges::replace(values[index], '\0', ' ');  // a C string would end there
             const auto text = quillmark::textOfPlainAsn1(values[index]);
-            names.getCertNames()->attributes.emplace_back(
-                types[index], *quillmark::encodeText(text, quillmark::narrowEncoding()), text);
+            names.getCertNames()->attributes.push_back(
+                {types[index], *quillmark::encodeText(text, quillmark::narrowEncoding()), text});
         }
     }
     return names;

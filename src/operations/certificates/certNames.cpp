@@ -78,13 +78,13 @@ void QmCertNames::setName(CERT_NAME_TYPE type, std::u16string_view value) {
     const std::string oid = oidOf(type);
     if (!oid.empty() && !value.empty()) {
         const auto narrow = quillmark::encodeText(value, quillmark::narrowEncoding());
-        record_->attributes.emplace_back(oid, narrow.value_or(std::string()), std::u16string(value));
+        record_->attributes.push_back({oid, narrow.value_or(std::string()), std::u16string(value)});
     }
 }
 void QmCertNames::setNameByOID(const std::string& oid, const std::string& value) {
     if (!oid.empty() && !value.empty()) {
         const auto text = quillmark::decodeText(value.c_str(), quillmark::narrowEncoding());
-        record_->attributes.emplace_back(oid, value, text.value_or(std::u16string()));
+        record_->attributes.push_back({oid, value, text.value_or(std::u16string())});
     }
 }
 void QmCertNames::setNameByOID(const char* oid, const char* value) {
