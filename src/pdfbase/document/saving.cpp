@@ -75,6 +75,35 @@ void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) {
     }
 }
 
+// Makes the annotations of each page that an update changes an object of their own, and so the form in the
+// catalog. When the cross references are a stream, LibreOffice takes the objects of the last update for
+// deleted ones. When it signs next, it writes this back for each page and catalog that it changes, and the
+// page is lost. It changes only the annotations and the form where these are objects.
+void separateAnnotationsAndForm(PDFDocImpl& document, SavePlan& plan, PlannedChanges& changes) {
+    std::set<IndirectObj> written;
+    for (const auto& [reference, entry] : document.source.xrefEntries) {
+        if (hasChanges(entry.object.get())) {
+            written.insert(reference);
+        }
+    }
+    for (const auto& [reference, object] : plan.replacements) {
+        written.insert(reference);
+    }
+    for (const IndirectObj& reference : written) {
+        for (const auto& [type, key] : {std::pair("/Page", "/Annots"), std::pair("/Catalog", "/AcroForm")}) {
+            const auto* const holder = objectAs<PDFDictionary>(document.parseIndirectObj(reference));
+            if (!holder || !holder->isType(PDFName(type)) || !isPresent(holder->getValueOf(key))) {
+                continue;
+            }
+            PDFDictionary* const changed = changes.dictionary(reference);
+            const PDFSmartPtr<PDFObject> value(changed ? changed->getValueOf(key) : nullptr);
+            if (value && !objectAs<PDFIndirect>(value.get())) {
+                changed->put(key, new PDFIndirect(plan.add(*value).number, 0, nullptr));
+            }
+        }
+    }
+}
+
 }  // namespace
 
 void PDFDocImpl::save(const char* path, const OutputRequest& request) {
@@ -241,6 +270,9 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     }
     // A version below that of the source has no effect. Callers rely on it.
     plan.version = std::max<std::string>(source.headerVersion, headerOf(request.version));
+    if (request.isUpdate && plan.trailer->isType(PDFName("/XRef")) && !mayHoldSignatures(*owner)) {
+        separateAnnotationsAndForm(*this, plan, changes);
+    }
     PDFDictionary& information = planInformation(plan, request);
     planSecurity(plan, request);
     const std::string date = putIdentifiers(plan);

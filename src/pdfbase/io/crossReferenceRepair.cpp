@@ -474,13 +474,14 @@ SourceDamage damageOf(PDFDocument& document, int loadResult, std::istream& sourc
     if (scan.hasObjectStreams) {
         scan.trailer->put("/Type", new PDFName("/XRef"));
     }
+    const unsigned size = scan.trailer->isType(PDFName("/XRef")) ? next + 1 : next;
     const std::int64_t length = lengthOf(source);
     std::ostringstream section;
     const SameNumbers numbers;
     const OutputSecurity plain;
     PDFWriter writer(section, numbers, plain, {});
     writer.put("\n");
-    writeSectionEnd(writer, *scan.trailer, scan.headerOffset() - length, std::move(scan.objects), next);
+    writeSectionEnd(writer, *scan.trailer, scan.headerOffset() - length, std::move(scan.objects), size, next);
     damage.missingReferences = length < 0 ? std::string() : section.str();
     return damage;
 }

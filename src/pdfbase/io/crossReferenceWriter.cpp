@@ -191,27 +191,26 @@ void writeSection(PDFWriter& writer, PDFDictionary& trailer, const CrossReferenc
 }
 
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
-                    std::int64_t previous, unsigned nextNumber) {
+                    std::int64_t previous, unsigned size, unsigned number) {
     trailer.remove("/XRefStm");
     const auto offset = makeObject<PDFNumeric>(static_cast<long>(previous));
     offset->keepSourceText(std::to_string(previous));  // keeps large numbers exact
     trailer.put("/Prev", offset.get());
     CrossReferenceRows rows;
-    for (const auto& [number, written] : writer.written()) {
-        rows.emplace_hint(rows.end(), number,
+    for (const auto& [reference, written] : writer.written()) {
+        rows.emplace_hint(rows.end(), reference,
                           CrossReferenceRow{1, written.position - headerOffset, written.generation});
     }
-    writeSectionEnd(writer, trailer, headerOffset, std::move(rows), nextNumber);
+    writeSectionEnd(writer, trailer, headerOffset, std::move(rows), size, number);
 }
 
 void writeSectionEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
-                     CrossReferenceRows rows, unsigned nextNumber) {
+                     CrossReferenceRows rows, unsigned size, unsigned number) {
     const std::int64_t start = writer.position() - headerOffset;
-    const bool isStream = trailer.isType(PDFName("/XRef"));
-    if (isStream) {
-        rows[nextNumber] = {1, start, 0};  // the stream has a row like every other object
+    if (trailer.isType(PDFName("/XRef"))) {
+        rows[number] = {1, start, 0};  // the stream has a row like every other object
     }
-    writeSection(writer, trailer, rows, isStream ? nextNumber + 1 : nextNumber, nextNumber);
+    writeSection(writer, trailer, rows, size, number);
     writer.put("\r\n");
     writeStart(writer, start);
 }

@@ -35,13 +35,13 @@ PDFCORE_EXPORT void writeSection(PDFWriter& writer, PDFDictionary& trailer, cons
 
 // Writes the end of an update: a section with the objects that were written behind the bytes of the source.
 // The section is a stream when the trailer's /Type is /XRef, otherwise a table. A stream becomes the object
-// `nextNumber`. `previous` is the offset of the source's newest section.
+// `number`. `previous` is the offset of the source's newest section.
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
-                    std::int64_t previous, unsigned nextNumber);
+                    std::int64_t previous, unsigned size, unsigned number);
 
 // Like writeUpdateEnd(), but writes the given rows, and leaves /Prev as it is in `trailer`. Without /Prev,
 // readers ignore older sections. Rows of the kind 2 need a stream, because a table can't hold them.
 void writeSectionEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
-                     CrossReferenceRows rows, unsigned nextNumber);
+                     CrossReferenceRows rows, unsigned size, unsigned number);
 
 }  // namespace PDF_Base

@@ -111,6 +111,23 @@ void rewind(std::ostream& output) {
     }
 }
 
+// Returns the number for the cross-reference stream of an update. When the source has such a stream without a
+// row for it, the new stream takes its number. Otherwise this number would have no row at all, and programs
+// that count the rows to number new objects would use a number twice.
+unsigned numberForSection(PDFDocImpl& document, SavePlan& plan) {
+    const XRefEntries& entries = document.source.xrefEntries;
+    for (const DeletedObject& section : document.source.deletedObjects) {
+        const unsigned number = section.reference.number;
+        const auto row = entries.lower_bound(IndirectObj(number, 0));
+        const bool hasRow = row != entries.end() && row->first.number == number;
+        unsigned next = number;
+        if (number > 0 && number < plan.nextNumber && !hasRow && document.takeNumber(next) == number) {
+            return number;
+        }
+    }
+    return document.takeNumber(plan.nextNumber);
+}
+
 }  // namespace
 
 SavePlan::SavePlan(PDFDocImpl& saved) : document(saved) {}
@@ -147,8 +164,9 @@ void writeUpdate(std::ostream& output, PDFDocImpl& document, SavePlan& plan) {
     writer.put("\r\n");
     writeObjects(writer, contents);
     const bool needsNumber = plan.trailer->isType(PDFName("/XRef"));  // a cross-reference stream is an object
-    const unsigned next = needsNumber ? document.takeNumber(plan.nextNumber) : plan.nextNumber;
-    writeUpdateEnd(writer, *plan.trailer, source.reader->headerOffset(), source.startXref, next);
+    const unsigned number = needsNumber ? numberForSection(document, plan) : 0;
+    writeUpdateEnd(writer, *plan.trailer, source.reader->headerOffset(), source.startXref, plan.nextNumber,
+                   number);
     document.output.writtenPositions = positionsIn(writer);
 }
 

@@ -7,6 +7,7 @@
 
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/object/array.h"
+#include "pdfbase/object/entries.h"
 #include "pdfbase/object/stream.h"
 #include "pdfbase/page/page.h"
 #include "pdfbase/security/pdfEncrypt.h"
@@ -467,6 +468,59 @@ TEST(Saving, OneSubsectionARun) {
     const std::string added = saved(highest.document, true);
     EXPECT_EQ(objectsBehind(added, free.size()), std::vector<int>{6});
     expectClean(added);
+}
+
+// The source has a cross-reference stream that lists only the catalog, not itself. No new object gets its
+// number, and yet every number has a row behind the update: some programs count the rows to number the
+// objects of the next signature.
+TEST(Saving, TheNextCrossReferenceStreamTakesANumberWithoutARow) {
+    const std::string base = withInformation().build();
+    const std::string rows{1, 0, static_cast<char>(base.find("1 0 obj")), 0};
+    const std::string source =
+        base + "6 0 obj\n" +
+        streamObject("/Type/XRef/Size 7/Root 1 0 R/Info 5 0 R/W[1 2 1]/Index[1 1]/Prev " +
+                         std::to_string(std::stol(base.substr(base.rfind("startxref") + 10))),
+                     rows) +
+        "\nendobj\nstartxref\n" + std::to_string(base.size()) + "\n%%EOF\n";
+    OpenDocument open(source);
+    EXPECT_EQ(open.document.addObject(new PDFNull)->getNumber(), 7);
+    const std::string updated = saved(open.document, true);
+    EXPECT_EQ(objectsBehind(updated, source.size()), (std::vector<int>{7, 5, 6}));
+    EXPECT_EQ(countOf(updated.substr(source.size()), "/Size 8 "), 1);
+    expectClean(updated);
+    // The stream lists itself now, so the next one gets a number of its own.
+    OpenDocument again(updated);
+    EXPECT_EQ(objectsBehind(saved(again.document, true), updated.size()), (std::vector<int>{5, 8}));
+}
+
+// LibreOffice loses pages and catalogs of an update when it signs next and has to change them, unless their
+// cross references are a table. But a page that a signature covers stays as it is.
+TEST(Saving, AnUpdateLeavesOthersNoNeedToChangeItsPages) {
+    for (const auto form : allForms) {
+        for (const bool isSigned : {false, true}) {
+            PdfBuilder pdf = withInformation();
+            pdf.objects[1].insert(2, "/AcroForm<</Fields[]/SigFlags 1>>");
+            pdf.objects[3].insert(2, "/Annots[<</Subtype/Text/Rect[0 0 9 9]/Contents(Note)>>]");
+            pdf.objects[6] = streamObject("", isSigned ? "/ByteRange[0 9 20 9]" : "");
+            OpenDocument open(pdf.build(form));
+            for (const unsigned number : {1U, 3U}) {
+                open.dictionary(number)->setValue("/Changed", 1);
+            }
+            const std::string updated = saved(open.document, true);
+            expectClean(updated);
+            OpenDocument again(updated);
+            const bool isStream = form == PdfBuilder::XREF_STREAM || form == PdfBuilder::OBJECT_STREAMS;
+            const auto isObject = [&again](unsigned holder, const char* key) {
+                return objectAs<PDFIndirect>(again.dictionary(holder)->getValueOf(key)) != nullptr;
+            };
+            EXPECT_EQ(isObject(1, "/AcroForm"), isStream && !isSigned) << form;
+            EXPECT_EQ(isObject(3, "/Annots"), isStream && !isSigned) << form;
+            auto* const notes = entry<PDFObjectArray>(again.dictionary(3), "/Annots", &again.document);
+            ASSERT_TRUE(notes && notes->elements.size() == 1);
+            EXPECT_EQ(textOf(objectAs<PDFDictionary>(notes->elements[0].get()), "/Contents", &again.document),
+                      u"Note");
+        }
+    }
 }
 
 // A stranger's page can refer to objects that don't exist yet, and would show a new object with such a
