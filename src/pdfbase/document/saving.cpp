@@ -270,7 +270,7 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     }
     // A version below that of the source has no effect. Callers rely on it.
     plan.version = std::max<std::string>(source.headerVersion, headerOf(request.version));
-    if (request.isUpdate && plan.trailer->isType(PDFName("/XRef")) && !mayHoldSignatures(*owner)) {
+    if (request.isUpdate && plan.trailer->isType(PDFName("/XRef"))) {
         separateAnnotationsAndForm(*this, plan, changes);
     }
     PDFDictionary& information = planInformation(plan, request);

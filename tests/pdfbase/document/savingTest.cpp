@@ -494,32 +494,29 @@ TEST(Saving, TheNextCrossReferenceStreamTakesANumberWithoutARow) {
 }
 
 // LibreOffice loses pages and catalogs of an update when it signs next and has to change them, unless their
-// cross references are a table. But a page that a signature covers stays as it is.
+// cross references are a table.
 TEST(Saving, AnUpdateLeavesOthersNoNeedToChangeItsPages) {
     for (const auto form : allForms) {
-        for (const bool isSigned : {false, true}) {
-            PdfBuilder pdf = withInformation();
-            pdf.objects[1].insert(2, "/AcroForm<</Fields[]/SigFlags 1>>");
-            pdf.objects[3].insert(2, "/Annots[<</Subtype/Text/Rect[0 0 9 9]/Contents(Note)>>]");
-            pdf.objects[6] = streamObject("", isSigned ? "/ByteRange[0 9 20 9]" : "");
-            OpenDocument open(pdf.build(form));
-            for (const unsigned number : {1U, 3U}) {
-                open.dictionary(number)->setValue("/Changed", 1);
-            }
-            const std::string updated = saved(open.document, true);
-            expectClean(updated);
-            OpenDocument again(updated);
-            const bool isStream = form == PdfBuilder::XREF_STREAM || form == PdfBuilder::OBJECT_STREAMS;
-            const auto isObject = [&again](unsigned holder, const char* key) {
-                return objectAs<PDFIndirect>(again.dictionary(holder)->getValueOf(key)) != nullptr;
-            };
-            EXPECT_EQ(isObject(1, "/AcroForm"), isStream && !isSigned) << form;
-            EXPECT_EQ(isObject(3, "/Annots"), isStream && !isSigned) << form;
-            auto* const notes = entry<PDFObjectArray>(again.dictionary(3), "/Annots", &again.document);
-            ASSERT_TRUE(notes && notes->elements.size() == 1);
-            EXPECT_EQ(textOf(objectAs<PDFDictionary>(notes->elements[0].get()), "/Contents", &again.document),
-                      u"Note");
+        PdfBuilder pdf = withInformation();
+        pdf.objects[1].insert(2, "/AcroForm<</Fields[]/SigFlags 1>>");
+        pdf.objects[3].insert(2, "/Annots[<</Subtype/Text/Rect[0 0 9 9]/Contents(Note)>>]");
+        OpenDocument open(pdf.build(form));
+        for (const unsigned number : {1U, 3U}) {
+            open.dictionary(number)->setValue("/Changed", 1);
         }
+        const std::string updated = saved(open.document, true);
+        expectClean(updated);
+        OpenDocument again(updated);
+        const bool isStream = form == PdfBuilder::XREF_STREAM || form == PdfBuilder::OBJECT_STREAMS;
+        const auto isObject = [&again](unsigned holder, const char* key) {
+            return objectAs<PDFIndirect>(again.dictionary(holder)->getValueOf(key)) != nullptr;
+        };
+        EXPECT_EQ(isObject(1, "/AcroForm"), isStream) << form;
+        EXPECT_EQ(isObject(3, "/Annots"), isStream) << form;
+        auto* const notes = entry<PDFObjectArray>(again.dictionary(3), "/Annots", &again.document);
+        ASSERT_TRUE(notes && notes->elements.size() == 1);
+        EXPECT_EQ(textOf(objectAs<PDFDictionary>(notes->elements[0].get()), "/Contents", &again.document),
+                  u"Note");
     }
 }
 
