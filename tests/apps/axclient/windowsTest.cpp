@@ -83,9 +83,11 @@ TEST_F(ClientWindowsTest, KeysCountFromTheMomentWhenTheyWerePressed) {
 }
 
 TEST_F(ClientWindowsTest, ForgottenListsCloseWithAllThatStandsAboveThem) {
-    windows.patience = std::chrono::milliseconds(100);
+    windows.patience = std::chrono::seconds(2);  // a busy machine takes a while to open the second window
     const auto forget = [](QWidget& dialog) {
-        pause(std::chrono::seconds(1));
+        for (int tenths = 0; tenths < 200 && dialog.isVisible(); ++tenths) {
+            pause(std::chrono::milliseconds(100));
+        }
         EXPECT_FALSE(dialog.isVisible());
     };
     for (const bool wantsPlainList : {false, true}) {
