@@ -90,16 +90,18 @@ void separateAnnotationsAndForm(PDFDocImpl& document, SavePlan& plan, PlannedCha
         written.insert(reference);
     }
     for (const IndirectObj& reference : written) {
-        for (const auto& [type, key] : {std::pair("/Page", "/Annots"), std::pair("/Catalog", "/AcroForm")}) {
-            const auto* const holder = objectAs<PDFDictionary>(document.parseIndirectObj(reference));
-            if (!holder || !holder->isType(PDFName(type)) || !isPresent(holder->getValueOf(key))) {
-                continue;
-            }
-            PDFDictionary* const changed = changes.dictionary(reference);
-            const PDFSmartPtr<PDFObject> value(changed ? changed->getValueOf(key) : nullptr);
-            if (value && !objectAs<PDFIndirect>(value.get())) {
-                changed->put(key, new PDFIndirect(plan.add(*value).number, 0, nullptr));
-            }
+        const auto planned = plan.replacements.find(reference);
+        auto* const holder = objectAs<PDFDictionary>(planned != plan.replacements.end()
+                                                         ? planned->second.get()
+                                                         : document.parseIndirectObj(reference));
+        const char* const key = !holder                               ? nullptr
+                                : holder->isType(PDFName("/Page"))    ? "/Annots"
+                                : holder->isType(PDFName("/Catalog")) ? "/AcroForm"
+                                                                      : nullptr;
+        PDFObject* const value = key ? holder->getValueOf(key) : nullptr;
+        if (isPresent(value) && !objectAs<PDFIndirect>(value)) {
+            PDFDictionary& changed = *changes.dictionary(reference);
+            changed.put(key, new PDFIndirect(plan.add(*changed.getValueOf(key)).number, 0, nullptr));
         }
     }
 }

@@ -35,7 +35,8 @@ PDFCORE_EXPORT void writeSection(PDFWriter& writer, PDFDictionary& trailer, cons
 
 // Writes the end of an update: a section with the objects that were written behind the bytes of the source.
 // The section is a stream when the trailer's /Type is /XRef, otherwise a table. A stream becomes the object
-// `number`. `previous` is the offset of the source's newest section.
+// `number`. `size` is one above the highest number in the file. `previous` is the offset of the source's
+// newest section.
 void writeUpdateEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t headerOffset,
                     std::int64_t previous, unsigned size, unsigned number);
 
