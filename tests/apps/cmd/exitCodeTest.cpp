@@ -174,21 +174,63 @@ TEST(ExitCodes, ComeAfterTheOldReportIsGone) {
     }
 }
 
-// A script reads the report after each document, also when one of them has been moved, a line of its list is
-// empty, or somebody has damaged the settings.
-TEST(ExitCodes, LeaveNoVerdictsOnAnotherDocument) {
+// Nobody may take an older file behind -out for the result of a run that has failed. A script reads it after
+// each document, also when one of them has been moved, a line of its list is empty, or somebody has damaged
+// the settings. But people make mistakes, too, and then lose as little as possible.
+TEST(ExitCodes, TellWhetherAnOlderOutputIsStillThere) {
     const Console user;
     const std::string out = user.file("out"), in = user.file("in.pdf"), set = user.file("set.xml");
     writeFile(in, user.pdf);
+    writeFile(user.file("no.pdf"), "no PDF");
     writeFile(set, "<wyn-config version='2>");
-    const std::vector<std::string> cases[] = {
-        {"-in", user.file("none")}, {"-in", ""}, {"-in", user.file("")}, {"-in", in, "-set", set}};
-    for (std::vector<std::string> words : cases) {
-        ASSERT_EQ(user.run({"-verify", "-all", "-in", in, "-out", out}).exitCode, 0);
-        ASSERT_THAT(contentOf(out), testing::StartsWith("Verify [1] : "));
-        words.insert(words.end(), {"-verify", "-all", "-out", out});
-        EXPECT_EQ(user.run(words).exitCode, 1) << testing::PrintToString(words);
-        EXPECT_EQ(contentOf(out), "gone") << testing::PrintToString(words);
+    ASSERT_EQ(user.run({"-verify", "-all", "-in", in, "-out", out}).exitCode, 0);
+    ASSERT_THAT(contentOf(out), testing::StartsWith("Verify [1] : "));
+    const std::string verdicts = contentOf(out) + "older";
+    // The document is sound, damaged, missing, a folder, "" or not named, or the settings are damaged.
+    const std::vector<std::string> inputs[] = {{"-in", in},
+                                               {"-in", user.file("no.pdf")},
+                                               {"-in", user.file("none")},
+                                               {"-in", user.file("")},
+                                               {"-in", ""},
+                                               {},
+                                               {"-in", in, "-set", set}};
+    // What becomes of an old file for each of these inputs. The four letters tell it for any file in a
+    // script, for old verdicts in a script, and for the same at a terminal: the old file (s)tays, is (g)one,
+    // or a (n)ew one has its place.
+    const struct {
+        std::vector<std::string> words;
+        std::string left;
+    } cases[] = {
+        {{"-verify", "-all"}, "nnnn gggg sgsg sgsg gggg ggss sgsg"},
+        {{"-verify", "-getpdf"}, "gggg gggg sgsg sgsg gggg ggss sgsg"},
+        {{"-sign", "-target"}, "gggg gggg ssss ssss gggg ggss ssss"},
+        {{"-sign", "-field", "-sf", "F1"}, "nnnn gggg ssss ssss gggg ggss ssss"},
+        {{"-sign", "-add", "F1"}, "gggg gggg ssss ssss gggg ggss ssss"},
+        {{"-client", "-req-parse", user.file("sid")}, "gggg gggg ssss ssss gggg ggss ssss"},
+        {{"-client", "-res-cert", user.file("none")}, "gggg gggg ssss ssss gggg gggg ssss"},
+        {{"-client", "-res-sign"}, "nnnn nnnn ssss ssss gggg nnnn ssss"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(testing::PrintToString(test.words));
+        std::string left;
+        for (const std::vector<std::string>& input : inputs) {
+            left += left.empty() ? "" : " ";
+            for (const bool isTerminal : {false, true}) {
+                for (const std::string& old : {std::string("old"), verdicts}) {
+                    writeFile(out, old);
+                    std::vector<std::string> words = test.words;
+                    words.insert(words.end(), input.begin(), input.end());
+                    words.insert(words.end(), {"-out", out});
+                    std::istringstream typed;
+                    std::ostringstream shown, errors;
+                    const int code = quillmark::cmd::run(words, typed, shown, errors, {.input = isTerminal});
+                    const std::string now = contentOf(out);
+                    left += now == "gone" ? 'g' : now == old ? 's' : 'n';
+                    EXPECT_EQ(code == 0, left.back() == 'n') << errors.str();
+                }
+            }
+        }
+        EXPECT_EQ(left, test.left);
     }
 }
 
