@@ -116,7 +116,7 @@ InputDocument::InputDocument(const std::string& path, std::istream& standardInpu
     }
 }
 
-OutputDocument::OutputDocument(const std::string& path, std::ostream& standardOutput) : path_(path) {
+OutputDocument::OutputDocument(const std::string& path, std::ostream& standardOutput) {
     if (path.empty()) {
         standardOutput_.emplace(standardOutput);
     } else {
@@ -126,13 +126,6 @@ OutputDocument::OutputDocument(const std::string& path, std::ostream& standardOu
 
 bool OutputDocument::commit() {
     return file_ ? file_->commit() : standardOutput_->handOut();
-}
-
-void OutputDocument::discard() {
-    if (file_) {
-        file_.reset();
-        removeOldResult(path_);
-    }
 }
 
 }  // namespace quillmark::cmd

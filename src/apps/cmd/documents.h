@@ -63,10 +63,8 @@ public:
     // Why the system couldn't write the document, such as "No space left on device". Empty when the system
     // gave no reason.
     std::string failure() const { return file_ ? file_->failure() : standardOutput_->failure(); }
-    void discard();  // drops the result, and also removes the old one
 
 private:
-    std::string path_;
     std::optional<FileReplacement> file_;
     std::optional<PDF_Base::HeldOutput> standardOutput_;  // only used when there is no `file_`
 };

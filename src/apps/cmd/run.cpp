@@ -150,25 +150,38 @@ int checkOutputPaths(Command command, const WynModule& module, const CommandLine
     return 0;
 }
 
-// Whether the result tells about the input, like the report of a verification. Such a result must not be an
-// older one, even when somebody ends the program while it works. But a signed document stays until the new
-// one is complete.
-bool isAboutInput(Command command, const CommandLine& options) {
-    return command != Command::sign || options.has("target");
+// Whether the file holds the verdicts of an earlier verification.
+bool holdsVerdicts(const std::string& path) {
+    std::array<char, 16> start{};
+    if (!checkFileAccess(path, false)) {
+        std::ifstream(path, std::ios_base::binary).read(start.data(), start.size());
+    }
+    const std::string_view text(start.data(), start.size());
+    return text.starts_with("Verify [") || text.starts_with("Certificates [") ||
+           text.starts_with("Timestamp ");
 }
 
-// Deletes the file if it holds the verdicts of an earlier verification. Call this when -verify can't begin: a
-// script would take them for those on the new document. Any other file stays, since somebody may have mixed
-// up the names behind -in and -out.
-void removeOldVerdicts(const std::string& path) {
-    if (checkFileAccess(path, false)) {
-        return;
-    }
-    std::array<char, 16> start{};
-    std::ifstream(path, std::ios_base::binary).read(start.data(), start.size());
-    const std::string_view text(start.data(), start.size());
-    if (text.starts_with("Verify [") || text.starts_with("Certificates [") ||
-        text.starts_with("Timestamp ")) {
+// When an older file behind -out may have to go: the settings or the input can't be read, the input's name is
+// empty, the command begins, or it has failed.
+enum class Moment { unreadable, nameless, begun, failed };
+
+// Deletes the older file behind -out if a script could take it for the result of this run.
+void removeOldOutput(Moment moment, Command command, const CommandLine& options, Terminals terminals) {
+    const std::string path = options.get("out");
+    // Somebody at the keyboard has only forgotten to name the document.
+    const bool isForgotten = terminals.input && options.get("in").empty();
+    // A result that tells about the input, like a report, must not be an older one, even when somebody ends
+    // the program while it works. But a signed document stays until the new one is complete.
+    const bool tellsAboutInput = command != Command::sign || options.has("target");
+    const bool needsInput = command != Command::client || options.has("req-parse");
+    const bool goes = moment == Moment::nameless ? true
+                      : moment == Moment::begun  ? !isForgotten && tellsAboutInput
+                      : moment == Moment::failed ? !isForgotten || !needsInput
+                                                 : false;
+    // When -verify can't begin, a script would take older verdicts for those on this document. Any other file
+    // stays, since somebody may have mixed up the names behind -in and -out.
+    const bool verdictsGo = command == Command::verify && moment < Moment::begun;
+    if (goes || (verdictsGo && holdsVerdicts(path))) {
         removeOldResult(path);
     }
 }
@@ -209,11 +222,8 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         return -1;
     }
     if (checkInputPath(options, reporter) != 0) {
-        if (inputPath.empty()) {
-            removeOldResult(outputPath);
-        } else if (command == Command::verify) {
-            removeOldVerdicts(outputPath);
-        }
+        removeOldOutput(inputPath.empty() ? Moment::nameless : Moment::unreadable, command, options,
+                        standard.terminals);
         return -1;
     }
     InputDocument input(inputPath, standard.input);
@@ -235,9 +245,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
                        output.stream(),
                        {.input = inputPath.empty() && standard.terminals.input,
                         .output = outputPath.empty() && standard.terminals.output}};
-    if (isAboutInput(command, options) && !task.terminals.input) {
-        removeOldResult(outputPath);
-    }
+    removeOldOutput(Moment::begun, command, options, standard.terminals);
     int result = -1;
     if (command == Command::sign) {
         result = signCommand(task);  // signCommand() calls checkRequests() itself
@@ -266,13 +274,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         if (const std::string failure = output.failure(); !isExplained && !failure.empty()) {
             reporter.printReason(failure);
         }
-        // An old result is deleted, so that nobody takes it for the new one. Callers rely on it. It stays
-        // when the command would read its input from the keyboard: the user has then only forgotten to name
-        // the input file.
-        const bool needsInput = command != Command::client || options.has("req-parse");
-        if (!task.terminals.input || !needsInput) {
-            output.discard();
-        }
+        removeOldOutput(Moment::failed, command, options, standard.terminals);
     }
     return result;
 }
@@ -297,13 +299,12 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
     if (result == 0 && command >= Command::sign) {
         return runOnDocuments(command, module, options, reporter, standard);
     }
-    if (command == Command::verify) {
-        removeOldVerdicts(options.get("out"));
-    }
     if (result == 0) {
         const auto kind =
             static_cast<SettingKind>(static_cast<int>(command) - static_cast<int>(Command::sinfo));
         result = checkDashes(options, reporter) == 0 ? settingsCommand(module, kind, options, reporter) : -1;
+    } else {
+        removeOldOutput(Moment::unreadable, command, options, standard.terminals);
     }
     reporter.printModuleError(module, result);
     return result;
