@@ -174,7 +174,7 @@ void removeOldOutput(Moment moment, Command command, const CommandLine& options,
     // the program while it works. But a signed document stays until the new one is complete.
     const bool tellsAboutInput = command != Command::sign || options.has("target");
     const bool needsInput = command != Command::client || options.has("req-parse");
-    const bool goes = moment == Moment::nameless ? true
+    const bool goes = moment == Moment::nameless ? !isForgotten
                       : moment == Moment::begun  ? !isForgotten && tellsAboutInput
                       : moment == Moment::failed ? !isForgotten || !needsInput
                                                  : false;

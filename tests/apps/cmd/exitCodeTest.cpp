@@ -201,14 +201,14 @@ TEST(ExitCodes, TellWhetherAnOlderOutputIsStillThere) {
         std::vector<std::string> words;
         std::string left;
     } cases[] = {
-        {{"-verify", "-all"}, "nnnn gggg sgsg sgsg gggg ggss sgsg"},
-        {{"-verify", "-getpdf"}, "gggg gggg sgsg sgsg gggg ggss sgsg"},
-        {{"-sign", "-target"}, "gggg gggg ssss ssss gggg ggss ssss"},
-        {{"-sign", "-field", "-sf", "F1"}, "nnnn gggg ssss ssss gggg ggss ssss"},
-        {{"-sign", "-add", "F1"}, "gggg gggg ssss ssss gggg ggss ssss"},
-        {{"-client", "-req-parse", user.file("sid")}, "gggg gggg ssss ssss gggg ggss ssss"},
-        {{"-client", "-res-cert", user.file("none")}, "gggg gggg ssss ssss gggg gggg ssss"},
-        {{"-client", "-res-sign"}, "nnnn nnnn ssss ssss gggg nnnn ssss"},
+        {{"-verify", "-all"}, "nnnn gggg sgsg sgsg ggsg ggss sgsg"},
+        {{"-verify", "-getpdf"}, "gggg gggg sgsg sgsg ggsg ggss sgsg"},
+        {{"-sign", "-target"}, "gggg gggg ssss ssss ggss ggss ssss"},
+        {{"-sign", "-field", "-sf", "F1"}, "nnnn gggg ssss ssss ggss ggss ssss"},
+        {{"-sign", "-add", "F1"}, "gggg gggg ssss ssss ggss ggss ssss"},
+        {{"-client", "-req-parse", user.file("sid")}, "gggg gggg ssss ssss ggss ggss ssss"},
+        {{"-client", "-res-cert", user.file("none")}, "gggg gggg ssss ssss ggss gggg ssss"},
+        {{"-client", "-res-sign"}, "nnnn nnnn ssss ssss ggss nnnn ssss"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(testing::PrintToString(test.words));
