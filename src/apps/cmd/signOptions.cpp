@@ -157,9 +157,15 @@ int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& repo
     return checkText("p12-file", password, reporter);
 }
 
+// Splits "[permissions] <path>". A path may itself have blanks, so a file with the whole name counts first.
+LeadingWord splitPath(const std::string& value) {
+    std::error_code error;
+    return std::filesystem::exists(value, error) ? LeadingWord{"", value} : splitLeadingWord(value);
+}
+
 // `value` is "[permissions] <fingerprint or path>".
 int addRecipient(WynEncryptionCert& recipient, const std::string& value, bool isPath, Reporter& reporter) {
-    const LeadingWord parts = isPath ? splitLeadingWord(value) : splitFingerPrint(value);
+    const LeadingWord parts = isPath ? splitPath(value) : splitFingerPrint(value);
     if (!parts.word.empty()) {
         recipient.uapUse = 1;
         if (takePermissions(parts.word, recipient.userAccessPermissions,

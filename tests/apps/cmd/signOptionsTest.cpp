@@ -98,10 +98,15 @@ TEST(SignOptions, ReplaceTextsOfTheSettings) {
     const Console user;
     const std::string certificate = user.file("x.crt");
     writeFile(certificate, "0\x82\xFF");
-    const Applied applied({"-reason", "承認 𠮷", "-p12-file", "pw /a  b/鍵.p12", "-x509-file", certificate,
-                           "-user-passwd", "12345678901234567890123456789012", "-owner-passwd",
-                           "0x4 two  words", "-finger-print", "AB01", "-finger-print", "4 CD02", "-cert-file",
-                           "/c.crt", "-cert-file", "0x10 /d  e.crt", "-cert-file"});
+    const std::string reader = user.file("Anna Reader.crt");
+    writeFile(reader, "");
+    const Applied applied(
+        {"-reason",       "承認 𠮷",        "-p12-file",     "pw /a  b/鍵.p12",
+         "-x509-file",    certificate,      "-user-passwd",  "12345678901234567890123456789012",
+         "-owner-passwd", "0x4 two  words", "-finger-print", "AB01",
+         "-finger-print", "4 CD02",         "-cert-file",    "/c.crt",
+         "-cert-file",    "0x10 /d  e.crt", "-cert-file",    reader,
+         "-cert-file",    "4 " + reader,    "-cert-file"});
     EXPECT_EQ(applied.printed, "");
     const auto& sign = applied.settings.sign;
     EXPECT_EQ(toNarrow(sign.reason), "承認 𠮷");
@@ -120,7 +125,8 @@ TEST(SignOptions, ReplaceTextsOfTheSettings) {
                       toNarrow(recipient.certDefine.filePath) + "," +
                       (recipient.uapUse ? std::to_string(recipient.userAccessPermissions) : "all") + ";";
     }
-    EXPECT_EQ(recipients, "AB01,,all;CD02,,-3900;,/c.crt,all;,/d  e.crt,-3888;,,all;");
+    EXPECT_EQ(recipients, "AB01,,all;CD02,,-3900;,/c.crt,all;,/d  e.crt,-3888;," + reader + ",all;," +
+                              reader + ",-3900;,,all;");
 
     // Paths keep their bytes, but texts have to be valid.
     const Applied older({"-p12-file", "1 /\xFF.p12", "-cert-file", "1 /\xFE.crt"});
