@@ -15,18 +15,25 @@ char lowerCase(char character) {
     return character >= 'A' && character <= 'Z' ? static_cast<char>(character - 'A' + 'a') : character;
 }
 
-// The known option that a word like "--name", "--name=value" or "–name" means. Text programs make long dashes
-// of short ones. Empty for any other word, such as "- see annex", and for options that are written correctly.
+// The known option that a word means, but spells as other programs do: "--name", "–name", "--name=value".
+// Text programs make long dashes of short ones. With one dash, only passwords count: "-user-password" and
+// "-user-passwd=secret" mean "user-passwd". Empty for any other word, such as "- see annex", and for options
+// that are written correctly.
 std::string meantOption(const std::string& word, std::span<const std::string_view> known) {
     constexpr std::u16string_view dashes = u"-\u2010\u2011\u2012\u2013\u2014\u2015\u2212\uFE58\uFE63\uFF0D";
     const std::u16string text = *decodeText(word, narrowEncoding());
     const std::size_t start = std::min(text.find_first_not_of(dashes), text.size());
     const std::u16string_view front = std::u16string_view(text).substr(0, start);
-    if (front.empty() || front == u"-") {
+    if (front.empty()) {
         return {};
     }
-    const std::string name = toLowerCase(*encodeText(text.substr(start, text.find(u'=') - start), "UTF-8"));
-    return std::ranges::find(known, name) == known.end() ? std::string() : name;
+    std::string name = toLowerCase(*encodeText(text.substr(start, text.find(u'=') - start), "UTF-8"));
+    constexpr std::string_view inFull = "password", passwd = "passwd";
+    if (const std::size_t place = name.find(inFull); place != std::string::npos) {
+        name.replace(place, inFull.size(), passwd);
+    }
+    const bool isMisspelled = front != u"-" || (name.ends_with(passwd) && toLowerCase(word) != "-" + name);
+    return isMisspelled && std::ranges::find(known, name) != known.end() ? name : std::string();
 }
 
 }  // namespace

@@ -51,8 +51,9 @@ public:
     std::vector<std::string> findUnknown(std::span<const std::string_view> known) const;
     // The names of the options that were given with different values.
     std::vector<std::string> findRepeated() const;
-    // The name of a known option that was written with other dashes than one "-", or empty when there is
-    // none. Refuse such a command: get() and the other functions return what it probably means.
+    // The name of a known option that was spelled as other programs do, such as "--user-password=secret" for
+    // "-user-passwd". Empty when there is none. Refuse such a command: get() and the other functions return
+    // what it probably means.
     const std::string& findMistyped() const { return mistyped_; }
 
 private:

@@ -38,7 +38,7 @@ inline constexpr ToolError noPkcs12Path = {-879, {"-p12-file needs a password an
 inline constexpr ToolError severalSigners = {-878, {"Only one certificate can sign", "署名できる証明書は一つだけです"}};
 inline constexpr ToolError noInputName = {-877, {"Name the document with -in", "文書を -in で指定してください"}};
 inline constexpr ToolError noOutputName = {-876, {"Name the document with -in, and the result with -out", "文書を -in で、出力先を -out で指定してください"}};
-inline constexpr ToolError wrongDashes = {-875, {"An option has one short dash in front. A password that looks like an option has to be in the settings", "オプションの先頭は半角の「-」1つです。オプションに見えるパスワードは設定に保存してください"}};
+inline constexpr ToolError wrongSpelling = {-875, {"An option has one short dash in front, \"passwd\" for \"password\", and no \"=\" behind it. A password that looks like an option has to be in the settings", "オプションの先頭は半角の「-」1つです。「password」は「passwd」と書き、後ろに「=」は付けません。オプションに見えるパスワードは設定に保存してください"}};
 inline constexpr ToolError untypeablePassword = {-874, {"A password has a line end or another character that nobody can type", "パスワードに改行など入力できない文字があります"}};
 // clang-format on
 

@@ -302,7 +302,8 @@ int runCommand(Command command, const CommandLine& options, Reporter& reporter, 
     if (result == 0) {
         const auto kind =
             static_cast<SettingKind>(static_cast<int>(command) - static_cast<int>(Command::sinfo));
-        result = checkDashes(options, reporter) == 0 ? settingsCommand(module, kind, options, reporter) : -1;
+        result =
+            checkSpelling(options, reporter) == 0 ? settingsCommand(module, kind, options, reporter) : -1;
     } else {
         removeOldOutput(Moment::unreadable, command, options, standard.terminals);
     }

@@ -226,13 +226,13 @@ bool removesUserPassword(const CommandLine& options) {
     return options.get("security") == "no-user-passwd";
 }
 
-int checkDashes(const CommandLine& options, Reporter& reporter) {
+int checkSpelling(const CommandLine& options, Reporter& reporter) {
     const std::string& name = options.findMistyped();
-    return name.empty() ? 0 : reporter.printToolError(wrongDashes, name);
+    return name.empty() ? 0 : reporter.printToolError(wrongSpelling, name);
 }
 
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter) {
-    if (checkDashes(options, reporter) != 0 || checkTexts(options, reporter) != 0) {
+    if (checkSpelling(options, reporter) != 0 || checkTexts(options, reporter) != 0) {
         return -1;
     }
     const std::vector<Option> known = allOptions();

@@ -26,9 +26,9 @@ int loadSignSettings(const PdfDigSigSub::WynModule& module, const CommandLine& o
 // Whether the user wants to take away the password that opens the document.
 bool removesUserPassword(const CommandLine& options);
 
-// Refuses an option that was written with other dashes than one "-". Returns -1 after it has printed an
-// error, otherwise 0. checkRequests() calls this function.
-int checkDashes(const CommandLine& options, Reporter& reporter);
+// Refuses an option that was spelled as other programs do. Returns -1 after it has printed an error,
+// otherwise 0. checkRequests() calls this function.
+int checkSpelling(const CommandLine& options, Reporter& reporter);
 
 // checkRequests() and checkSettings() look for wishes of the user that the operation would leave out, such as
 // protection or a time stamp. They return -1 after they have printed an error, otherwise 0. checkRequests()

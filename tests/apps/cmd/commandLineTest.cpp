@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cctype>
+
 #include "apps/cmd/optionValues.h"
 #include "support/environmentVariable.h"
 #include "support/germanLocale.h"
@@ -60,9 +62,9 @@ TEST(CommandLine, IsReadByTheRulesOfEachProgram) {
     EXPECT_EQ(value, "");
 }
 
-TEST(CommandLine, FindsOptionsWithWrongDashes) {
+TEST(CommandLine, FindsMisspelledOptions) {
     const EnvironmentVariable encoding("PLX_MBCS_ENCODING", "UTF-8");
-    const std::string_view known[] = {"in", "owner-passwd"};
+    const std::string_view known[] = {"in", "owner-passwd", "passwd"};
     const struct {
         const char* word;
         std::string option;
@@ -72,6 +74,16 @@ TEST(CommandLine, FindsOptionsWithWrongDashes) {
         {"—in", "in"},
         {"－in", "in"},
         {"-–in=a.pdf", "in"},
+        {"-password", "passwd"},
+        {"--owner-password", "owner-passwd"},
+        {"-Owner-Password=secret", "owner-passwd"},
+        {"-owner-passwd=secret", "owner-passwd"},
+        {"-Owner-Passwd", ""},
+        {"-certpassword", ""},
+        {"--certpassword", ""},
+        {"- password", ""},
+        {"--password of the office", ""},
+        {"password", ""},
         {"-in", ""},
         {"--", ""},
         {"- see annex", ""},
@@ -85,9 +97,9 @@ TEST(CommandLine, FindsOptionsWithWrongDashes) {
         CommandLine options;
         options.parse(Words{"-reason", "x", test.word}, known);
         EXPECT_EQ(options.findMistyped(), test.option) << test.word;
-        EXPECT_EQ(options.get("reason"), test.option.empty() && test.word != std::string("-in")
-                                             ? std::string("x ") + test.word
-                                             : "x");
+        const std::string_view word = test.word;
+        const bool isOption = !test.option.empty() || (word[0] == '-' && std::isalpha(word[1]) != 0);
+        EXPECT_EQ(options.get("reason"), isOption ? "x" : "x " + std::string(word));
     }
 }
 

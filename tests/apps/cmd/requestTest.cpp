@@ -294,7 +294,10 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "pw\r"}, "Error(-874) : "},
         {{"-security", "-encrypt-type", "passwd", "-owner-passwd", "0x3c pw\r"}, "Error(-874) : "},
         {{"-security", "-set", copied}, "Error(-874) : "},
-        // Options with the dashes of other programs or of a text program.
+        // Options as other programs spell them, or with the dashes of a text program.
+        {{"-security", "-encrypt-type", "passwd", "-user-passwd", "reader", "--owner-password", "chef"},
+         "in the settings = -owner-passwd\n"},
+        {{"-target", "-password", "reader", "-in", closed}, "in the settings = -passwd\n"},
         {{"-addnew", "-sf", "F1", "--encrypt-type", "passwd", "-user-passwd", "pw"},
          "in the settings = -encrypt-type\n"},
         {{"-addnew", "-sf", "F1", "-reason", "–50 %", "–encrypt-type", "passwd"}, "Error(-875) : "},
