@@ -123,6 +123,17 @@ int checkTexts(const CommandLine& options, Reporter& reporter) {
     return 0;
 }
 
+// Refuses an option that lacks its password. Returns -1.
+int refuseWithoutPassword(std::string_view option, Reporter& reporter) {
+    constexpr Text reason = {
+        "The password is missing. One that begins with \"-\" and a letter can't be given here, "
+        "only in the settings.",
+        "パスワードがありません。「-」と英字で始まるものは、ここではなく設定で指定してください。"};
+    reporter.printToolError(wrongValue, option);
+    reporter.printReason(reason);
+    return -1;
+}
+
 // Takes the signer that the options name. An option without a value is an error: otherwise the signer of the
 // settings would sign.
 int takeSigner(WynCertDefine& signer, const CommandLine& options, Reporter& reporter) {
@@ -255,7 +266,8 @@ int checkRequests(const CommandLine& options, std::string_view operation, Report
     // letter counts as the next option.
     for (const char* const name : {"si", "oi", "user-passwd", "owner-passwd"}) {
         if (options.get(name, value) && value.empty()) {
-            return reporter.printToolError(wrongValue, name);
+            return std::string_view(name).ends_with("passwd") ? refuseWithoutPassword(name, reporter)
+                                                              : reporter.printToolError(wrongValue, name);
         }
     }
     for (const Option& option : known) {
@@ -424,7 +436,7 @@ int applyOutputOptions(WynOutputInfo& info, const CommandLine& options, Reporter
         // A hexadecimal number alone is an error: the number stands for the permissions, and the password is
         // missing.
         if (value.word.empty() && value.rest.starts_with("0x") && numberWithBase(value.rest)) {
-            return reporter.printToolError(wrongValue, "owner-passwd");
+            return refuseWithoutPassword("owner-passwd", reporter);
         }
         info.userAccessFlag = WYN_PERMIT_NOTHING;
         if (!value.word.empty() &&

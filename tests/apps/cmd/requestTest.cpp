@@ -257,6 +257,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
     const std::string noTime =
         "Reason : The signing time doesn't exist, or isn't written as YYYYMMDDHHMMSSZ: ";
 
+    const std::string noPassword =
+        "Reason : The password is missing. One that begins with \"-\" and a letter can't be given here, ";
+
     const struct {
         Words words;
         std::string message;
@@ -281,7 +284,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "", "-owner-passwd", "pw"},
          "Error(-885) : "},
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "-pw", "-owner-passwd", "pw"},
-         "Error(-885) : "},
+         "unknown = -user-passwd\n" + noPassword},
+        {{"-security", "-encrypt-type", "passwd", "-owner-passwd", "0x3c", "-pw"},
+         "unknown = -owner-passwd\n" + noPassword},
         {{"-security", "-encrypt-type", "password", "-user-passwd", "pw"},
          "Error(-885) : The value of an option is missing or unknown = -encrypt-type password\n"},
         {{"-security", "-encrypt-type"}, "Error(-885) : "},
