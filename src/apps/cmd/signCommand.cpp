@@ -52,8 +52,10 @@ int refuseFields(const Task& task, std::size_t count) {
 // Otherwise returns `result`.
 int explainField(const Task& task, int result) {
     constexpr Text missing = {
-        "The document has no such field. -addnew makes the one that -sf describes.",
-        "文書にこの名前のフィールドはありません。-addnew は -sf のフィールドを作成します。"};
+        "The document has no such field. -verify -sigfldlist lists those that it has. -addnew and -makenew "
+        "make the one that -sf describes.",
+        "文書にこの名前のフィールドはありません。-verify -sigfldlist で一覧を表示できます。"
+        "-addnew と -makenew は -sf のフィールドを作成します。"};
     return result == WYN_ERROR_FIELD_NOT_FOUND &&
                    task.reporter.printModuleError(task.module, result, textFor(missing)) != 0
                ? -1
@@ -183,8 +185,9 @@ int makeDummySignature(const Task& task, SignSettings& settings, bool isNewField
         settings.sign.sigField.name = field;
     }
     const WynWString time = toWynWString(task.options.get("sign-time"));
-    return task.module.makeDigSig(task.input, task.output, settings.output, isNewField, field, settings.sign,
-                                  settings.certificate, type, &time);
+    return explainField(task,
+                        task.module.makeDigSig(task.input, task.output, settings.output, isNewField, field,
+                                               settings.sign, settings.certificate, type, &time));
 }
 
 int getTarget(const Task& task) {

@@ -283,6 +283,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
          "Error(-885) : "},
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "", "-owner-passwd", "pw"},
          "Error(-885) : "},
+        // A password that begins with a dash and a letter counts as an option.
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "-pw", "-owner-passwd", "pw"},
          "unknown = -user-passwd\n" + noPassword},
         {{"-security", "-encrypt-type", "passwd", "-owner-passwd", "0x3c", "-pw"},
@@ -393,8 +394,9 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-makenew", "7d", "F1", "-sf", "F2"}, "Reason : -sf describes another field than the one to sign."},
         {{"-add", "F1"},
          "Error(-192) : Cannot find the target signature field name for the signature.\n"
-         "Reason : The document has no such field. "},
+         "Reason : The document has no such field. -verify -sigfldlist lists "},
         {{"-addnew", "F1", "-sf", "F2"}, "Reason : The document has no such field. "},
+        {{"-make", "7d", "F1"}, "Reason : The document has no such field. "},
         // Files that can't be read. Without these errors, the signature would show the wrong person, nobody
         // or no picture.
         {{"-makenew", "7d", "F1", "-x509-file", "none.crt"},
