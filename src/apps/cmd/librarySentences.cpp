@@ -32,10 +32,6 @@ constexpr Text sentences[] = {
      "文書は対応していない方式 (256ビットAESなど) で保護されています。"},
     {"The document is protected for owners of certificates, and the key of none of them was given.",
      "文書は証明書で保護されていますが、対応する秘密鍵が指定されていません。"},
-    {" \"WynCmd -verify\", -target, -embed and -add-ts take it by -mycert, signing by -finger-print with "
-     "-encrypt-type certs.",
-     "-verify、-target、-embed、-add-ts では -mycert で、署名では -finger-print と -encrypt-type certs で"
-     "指定してください。"},
     {"The document has no signature that waits to be made elsewhere.",
      "文書には外部での署名を待つ署名フィールドがありません。-makenew で作成してください。"},
     {"The password is wrong, or the file holds no key with its certificate.",
@@ -55,10 +51,9 @@ constexpr Text sentences[] = {
     {"The service's own library, ", "このサービスの専用ライブラリ "},
     {", is not installed.", " がインストールされていません。"},
     {"The signature leaves out an authority between the signer and the root, so others may read that the "
-     "issuer is unknown. -add-flag chain puts it in.",
+     "issuer is unknown.",
      "署名者とルートの間の認証局の証明書が署名に入っていないため、他の環境では発行者が不明になることがありま"
-     "す。"
-     "-add-flag chain で追加できます。"},
+     "す。"},
     {"Settings don't count, since this user can't enter his home folder: ",
      "次のホームフォルダに入れないため、設定は使われません: "},
     {"Certificates don't count, since this can't be read: ",

@@ -1,5 +1,7 @@
 #include "apps/cmd/reporter.h"
 
+#include <algorithm>
+
 #include "apps/cmd/librarySentences.h"
 #include "apps/cmd/messages.h"
 #include "signmodule/api/WynModuleImpl.h"
@@ -11,6 +13,27 @@ namespace {
 constexpr PdfDigSigSub::Text unknownArgument = {"Unknown argument", "未サポート引数"};
 constexpr PdfDigSigSub::Text repeatedArgument = {"Only the first value counts", "最初の指定のみ有効です"};
 constexpr PdfDigSigSub::Text unknownArgumentOption = {"Unknown argument option", "未サポート引数オプション"};
+
+struct Advice {
+    PdfDigSigSub::Topic topic;
+    PdfDigSigSub::Text text;
+};
+constexpr Advice advices[] = {
+    {PdfDigSigSub::Topic::DOCUMENT_KEY,
+     {" \"WynCmd -verify\", -target, -embed and -add-ts take it by -mycert, signing by -finger-print with "
+      "-encrypt-type certs.",
+      "-verify、-target、-embed、-add-ts では -mycert で、署名では -finger-print と -encrypt-type certs で"
+      "指定してください。"}},
+    {PdfDigSigSub::Topic::MISSING_AUTHORITY,
+     {" -add-flag chain puts it in.", "-add-flag chain で追加できます。"}},
+};
+
+// What users of this program can do about the last operation's failure or loss. It goes behind the module's
+// sentence; mostly it is empty.
+std::string adviceAfter(const PdfDigSigSub::WynModuleImpl& module) {
+    const auto* const found = std::ranges::find(advices, module.getTopic(), &Advice::topic);
+    return found == std::end(advices) ? std::string() : textFor(found->text);
+}
 
 }  // namespace
 
@@ -35,9 +58,8 @@ int Reporter::printModuleError(const PdfDigSigSub::WynModule& module, int code,
     }
     hasFailed_ = true;
     printError("Error(" + std::to_string(code) + ") : " + toNarrow(module.getErrorMessage()));
-    const std::string reason =
-        knownReason.empty() ? PdfDigSigSub::WynModuleImpl::getWynModuleImplPtr(module)->getErrorReason()
-                            : knownReason;
+    const auto& impl = *PdfDigSigSub::WynModuleImpl::getWynModuleImplPtr(module);
+    const std::string reason = knownReason.empty() ? impl.getErrorReason() + adviceAfter(impl) : knownReason;
     if (!reason.empty()) {
         printReason(reason);
     }
@@ -70,6 +92,11 @@ void Reporter::warnOfResult(std::string_view text) {
     if (!text.empty()) {
         printError("Warning : " + inUserLanguage(std::string(text)));
     }
+}
+
+void Reporter::warnOfResult(const PdfDigSigSub::WynModule& module) {
+    const auto& impl = *PdfDigSigSub::WynModuleImpl::getWynModuleImplPtr(module);
+    warnOfResult(impl.getWarning() + adviceAfter(impl));
 }
 
 void Reporter::warn(const PdfDigSigSub::Text& text) {

@@ -63,6 +63,8 @@ public:
     void warnRepeatedOption(std::string_view name);
     void warnUnusedOption(std::string_view name);
     void warnOfResult(std::string_view text);  // prints nothing for an empty text
+    // Prints the module's warning about its last operation, if there is one.
+    void warnOfResult(const PdfDigSigSub::WynModule& module);
     void warn(const PdfDigSigSub::Text& text);
     void warnUnknownValue(std::string_view name, std::string_view value);
 

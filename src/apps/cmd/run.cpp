@@ -267,7 +267,7 @@ int runOnDocuments(Command command, const WynModule& module, const CommandLine& 
         }
     }
     if (result == 0 && command == Command::sign) {
-        reporter.warnOfResult(WynModuleImpl::getWynModuleImplPtr(module)->getWarning());
+        reporter.warnOfResult(module);
     }
     reporter.warnOfResult(command == Command::client ? "" : keyStoreObstacle());
     if (result < 0 || reporter.hasFailed()) {

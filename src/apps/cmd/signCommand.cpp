@@ -64,26 +64,27 @@ int explainField(const Task& task, int result) {
 
 // When a signed document can't get what a stored setting asks for, prints how to leave that out, and returns
 // -1. Otherwise returns `result`.
-int explainStoredOutput(const Task& task, int result) {
+int explainStoredOutput(const Task& task, const WynOutputInfo& output, int result) {
     constexpr Text stored = {" Leave out what a stored setting asks for:",
                              "保存された設定が求める処理は、次のオプションで省けます:"};
-    if (result != WYN_ERROR_SIGNED_FILE_SECURITY) {
-        return result;
-    }
-    const std::string reason = WynModuleImpl::getWynModuleImplPtr(task.module)->getErrorReason();
-    const auto isStored = [&](std::string_view word, std::initializer_list<const char*> options) {
-        return reason.find(word) != std::string::npos &&
-               std::ranges::none_of(options, [&](const char* name) { return task.options.has(name); });
+    const WynModuleImpl& module = *WynModuleImpl::getWynModuleImplPtr(task.module);
+    const Topic topic = module.getTopic();
+    const bool isProtection = topic == Topic::FIXED_PROTECTION;
+    const bool isArrangement =
+        topic == Topic::FIXED_ARRANGEMENT || (isProtection && output.linearizeFlags & 1);
+    const auto isStored = [&](std::initializer_list<const char*> options) {
+        return std::ranges::none_of(options, [&](const char* name) { return task.options.has(name); });
     };
     std::string remedy;
-    if (isStored("protected", {"security", "encrypt-type", "user-passwd", "owner-passwd", "cert-file"})) {
+    if (isProtection && isStored({"security", "encrypt-type", "user-passwd", "owner-passwd", "cert-file"})) {
         remedy += " -encrypt-type none";
     }
-    if (isStored("for the web", {"output-flag"})) {
+    if (isArrangement && isStored({"output-flag"})) {
         remedy += " -output-flag none";
     }
     return !remedy.empty() &&
-                   task.reporter.printModuleError(task.module, result, reason + textFor(stored) + remedy) != 0
+                   task.reporter.printModuleError(task.module, result,
+                                                  module.getErrorReason() + textFor(stored) + remedy) != 0
                ? -1
                : result;
 }
@@ -102,8 +103,8 @@ int protect(const Task& task, const SignSettings& settings) {
     }
     const int result = task.module.addDigSig(task.input, task.output, settings.output, 0, nullptr, nullptr,
                                              nullptr, nullptr, WYN_VERIFY_STORED);
-    const bool needsBoth = module.getErrorReason().find("takes both") != std::string::npos;
-    return needsBoth && task.reporter.printModuleError(task.module, result, textFor(bothPasswords)) != 0
+    return module.getTopic() == Topic::BOTH_PASSWORDS &&
+                   task.reporter.printModuleError(task.module, result, textFor(bothPasswords)) != 0
                ? -1
                : result;
 }
@@ -275,12 +276,13 @@ int signCommand(const Task& task) {
         return -1;
     }
     const int result =
-        explainStoredOutput(task, operation == "security" ? protect(task, settings)
-                                  : operation == "field"  ? createFields(task, settings)
-                                  : operation == "target" ? getTarget(task)
-                                  : operation == "embed"  ? embedSignature(task)
-                                  : operation == "add-ts" ? addTimeStamp(task, settings)
-                                                          : makeSignature(task, settings, operation));
+        explainStoredOutput(task, settings.output,
+                            operation == "security" ? protect(task, settings)
+                            : operation == "field"  ? createFields(task, settings)
+                            : operation == "target" ? getTarget(task)
+                            : operation == "embed"  ? embedSignature(task)
+                            : operation == "add-ts" ? addTimeStamp(task, settings)
+                                                    : makeSignature(task, settings, operation));
     if (result == 0) {
         warnOfLosses(settings, options, operation, reporter);
     }

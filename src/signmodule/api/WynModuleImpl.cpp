@@ -54,6 +54,7 @@ WynModuleImpl& WynModuleImpl::operator=(const WynModuleImpl& other) {
         }
         errorReason() = copied.errorReason;
         warning() = copied.warning;
+        ownOutcome().topic = copied.topic;
         ownOutcome().whenOutputFails = copied.whenOutputFails;
         keepOutcome(copied.errorMessage);
         shareOutcome();
@@ -85,6 +86,10 @@ std::string WynModuleImpl::getErrorReason() const {
 
 std::string WynModuleImpl::getWarning() const {
     return outcome().warning;
+}
+
+Topic WynModuleImpl::getTopic() const {
+    return outcome().topic;
 }
 
 void WynModuleImpl::expectSigner(const WynCertDefine& signer) {
@@ -151,6 +156,7 @@ WynModuleImpl::Outcome WynModuleImpl::outcome() const {
         result.errorMessage = errorMessage_;
         result.errorReason = errorReason_;
         result.warning = warning_;
+        result.topic = topic_;
     }
     if (result.whenOutputFails == WYN_SUCCESS) {
         result.whenOutputFails = whenOutputFails_;
@@ -169,6 +175,7 @@ void WynModuleImpl::keepOutcome(std::u16string message) {
     errorMessage_ = own.errorMessage;
     errorReason_ = own.errorReason;
     warning_ = own.warning;
+    topic_ = own.topic;
     whenOutputFails_ = own.whenOutputFails == WYN_SUCCESS ? whenOutputFails_ : own.whenOutputFails;
 }
 

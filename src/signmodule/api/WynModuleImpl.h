@@ -12,6 +12,7 @@
 #include "signmodule/records/parameters.h"
 #include "signmodule/records/resultCodes.h"
 #include "signmodule/records/settingValues.h"
+#include "signmodule/records/topics.h"
 
 namespace PdfDigSigSub {
 
@@ -57,6 +58,8 @@ public:
     // What the user should know about the document that the last operation wrote, such as characters that a
     // page can't show. These are English sentences. Usually there are none.
     std::string getWarning() const;
+    // What the reason, or the last sentence of the warning, is about.
+    Topic getTopic() const;
     // What was ignored in the settings file, as an English sentence; usually empty.
     std::string getSettingsWarning() const { return settingsWarning_; }
     // After this call makeEmbed() accepts only signatures that were made with the certificate in
@@ -197,6 +200,8 @@ private:
                                    std::ostream& output, Work&& work);
 
     CertificateChecks checksFor(unsigned int flags, unsigned int storedFlags);
+    // The reason why this document doesn't open, if so, becomes that of the thread's operation.
+    InputPdf inputOf(std::istream& document, const char* password, const WynCertInfo* key);
 
     // What operations leave for their callers. ownOutcome() is that of the calling thread, for its operations
     // to write, and outcome() is what this thread reads.
@@ -223,6 +228,7 @@ private:
     std::u16string errorMessage_;
     std::string errorReason_;
     std::string warning_;
+    Topic topic_ = Topic::OTHER;
     std::string settingsWarning_;
     WynCertDefine expectedSigner_;              // that of the last call, in whichever thread
     WynErrCode whenOutputFails_ = WYN_SUCCESS;  // the result that outputFailed() gives

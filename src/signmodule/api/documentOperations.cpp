@@ -41,6 +41,10 @@ CertificateChecks WynModuleImpl::checksFor(unsigned int flags, unsigned int stor
     return {used, orNull(crlCacheFolder_), orNull(dirServerList_)};
 }
 
+InputPdf WynModuleImpl::inputOf(std::istream& document, const char* password, const WynCertInfo* key) {
+    return {document, password, key, &errorReason(), &ownOutcome().topic};
+}
+
 WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
                                     const WynOutputInfo& outputInfo, int fieldCount,
                                     const WynSigField* fields, const WynWString* fieldName,
@@ -58,7 +62,7 @@ WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
                               .checks = checksFor(flags, settings_->signFlag),
                               .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
                               .removesUserPassword = ownOutcome().removesUserPassword},
-                             errorReason(), warning());
+                             errorReason(), warning(), ownOutcome().topic);
     });
 }
 
@@ -86,76 +90,70 @@ WynErrCode WynModuleImpl::makeDigSig(std::istream& input, std::ostream& output,
                               .signingTime = time,
                               .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
                               .useExistingField = !createField},
-                             errorReason(), warning());
+                             errorReason(), warning(), ownOutcome().topic);
     });
 }
 
 WynErrCode WynModuleImpl::getTarget(std::istream& input, std::ostream& output, WynHashType hash, int version,
                                     const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_TARGET, input, output, [&] {
-        return signing::getTarget({input, password, key, &errorReason()}, output, hash, version);
-    });
+    return write(WYN_ERROR_TARGET, input, output,
+                 [&] { return signing::getTarget(inputOf(input, password, key), output, hash, version); });
 }
 
 WynErrCode WynModuleImpl::makeEmbed(std::istream& input, std::ostream& output, std::istream& signature,
                                     const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_EMBED, input, output, [&] {
         errorReason() = PDF_Base::obstacleBetween(signature, output);
-        return errorReason().empty()
-                   ? signing::makeEmbed({input, password, key, &errorReason()}, output, signature,
-                                        outcome().expectedSigner, errorReason(), warning())
-                   : WYN_ERROR_EMBED;
+        return errorReason().empty() ? signing::makeEmbed(inputOf(input, password, key), output, signature,
+                                                          outcome().expectedSigner, errorReason(), warning())
+                                     : WYN_ERROR_EMBED;
     });
 }
 
 WynErrCode WynModuleImpl::addTimeStamp(std::istream& input, std::ostream& output, const WynSignInfo& signInfo,
                                        const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_ADD_TIME_STAMP, input, output, [&] {
-        return signing::addTimeStamp({input, password, key, &errorReason()}, output, signInfo, errorReason(),
+        return signing::addTimeStamp(inputOf(input, password, key), output, signInfo, errorReason(),
                                      warning());
     });
 }
 
 WynErrCode WynModuleImpl::getSignData(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getSignData({input, password, key, &errorReason()}, output, version);
-    });
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output,
+                 [&] { return inspection::getSignData(inputOf(input, password, key), output, version); });
 }
 
 WynErrCode WynModuleImpl::getSignCert(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getSignCert({input, password, key, &errorReason()}, output, version);
-    });
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output,
+                 [&] { return inspection::getSignCert(inputOf(input, password, key), output, version); });
 }
 
 WynErrCode WynModuleImpl::getTimeStampToken(std::istream& input, std::ostream& output, int version,
                                             const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getTimeStampToken({input, password, key, &errorReason()}, output, version);
+        return inspection::getTimeStampToken(inputOf(input, password, key), output, version);
     });
 }
 
 WynErrCode WynModuleImpl::getTimeStampCert(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getTimeStampCert({input, password, key, &errorReason()}, output, version);
+        return inspection::getTimeStampCert(inputOf(input, password, key), output, version);
     });
 }
 
 WynErrCode WynModuleImpl::clearDigSig(std::istream& input, std::ostream& output, int version,
                                       const char* password, const WynCertInfo* key) {
-    return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::clearDigSig({input, password, key, &errorReason()}, output, version);
-    });
+    return write(WYN_ERROR_INSPECT_OUTPUT, input, output,
+                 [&] { return inspection::clearDigSig(inputOf(input, password, key), output, version); });
 }
 
 WynErrCode WynModuleImpl::getDocVersionPdf(std::istream& input, std::ostream& output, int version,
                                            const char* password, const WynCertInfo* key) {
     return write(WYN_ERROR_INSPECT_OUTPUT, input, output, [&] {
-        return inspection::getDocVersionPdf({input, password, key, &errorReason()}, output, version,
-                                            errorReason());
+        return inspection::getDocVersionPdf(inputOf(input, password, key), output, version, errorReason());
     });
 }
 
@@ -163,7 +161,7 @@ WynErrCode WynModuleImpl::getFieldNames(std::istream& input, WynNamesSet& names,
                                         const WynCertInfo* key) {
     return run([&] {
         std::vector<std::u16string> found;
-        const WynErrCode result = inspection::getFieldNames({input, password, key, &errorReason()}, found);
+        const WynErrCode result = inspection::getFieldNames(inputOf(input, password, key), found);
         names.allocate(static_cast<int>(found.size()));
         for (std::size_t index = 0; index < found.size(); ++index) {
             names.names[index] = found[index].c_str();
@@ -174,58 +172,49 @@ WynErrCode WynModuleImpl::getFieldNames(std::istream& input, WynNamesSet& names,
 
 WynErrCode WynModuleImpl::getDigSigProfile(std::istream& input, int fieldNumber, WynWString* profile,
                                            const char* password, const WynCertInfo* key) {
-    return run([&] {
-        return inspection::getDigSigProfile({input, password, key, &errorReason()}, fieldNumber, profile);
-    });
+    return run(
+        [&] { return inspection::getDigSigProfile(inputOf(input, password, key), fieldNumber, profile); });
 }
 
 WynErrCode WynModuleImpl::getDocVersion(std::istream& input, const char* password, const WynCertInfo* key) {
-    return run([&] { return inspection::getDocVersion({input, password, key, &errorReason()}); });
+    return run([&] { return inspection::getDocVersion(inputOf(input, password, key)); });
 }
 
 WynErrCode WynModuleImpl::getDocVersion(std::istream& input, int fieldNumber, const char* password,
                                         const WynCertInfo* key) {
-    return run([&] {
-        return inspection::getDocVersion({input, password, key, &errorReason()}, fieldNumber);
-    });
+    return run([&] { return inspection::getDocVersion(inputOf(input, password, key), fieldNumber); });
 }
 
 WynErrCode WynModuleImpl::getFieldNum(std::istream& input, int version, const char* password,
                                       const WynCertInfo* key) {
-    return run([&] { return inspection::getFieldNum({input, password, key, &errorReason()}, version); });
+    return run([&] { return inspection::getFieldNum(inputOf(input, password, key), version); });
 }
 
 WynErrCode WynModuleImpl::getMdpPermission(std::istream& input, int version, const char* password,
                                            const WynCertInfo* key) {
-    return run([&] { return inspection::getMdpPermission({input, password, key, &errorReason()}, version); });
+    return run([&] { return inspection::getMdpPermission(inputOf(input, password, key), version); });
 }
 
 WynErrCode WynModuleImpl::signatureCertNames(std::istream& input, int version, WynCertNames& names,
                                              const char* password, const WynCertInfo* key) {
-    return run([&] {
-        return inspection::signatureCertNames({input, password, key, &errorReason()}, version, names);
-    });
+    return run([&] { return inspection::signatureCertNames(inputOf(input, password, key), version, names); });
 }
 
 WynErrCode WynModuleImpl::signatureCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                                 const char* password, const WynCertInfo* key) {
-    return run([&] {
-        return inspection::signatureCertAltNames({input, password, key, &errorReason()}, version, names);
-    });
+    return run(
+        [&] { return inspection::signatureCertAltNames(inputOf(input, password, key), version, names); });
 }
 
 WynErrCode WynModuleImpl::timestampCertNames(std::istream& input, int version, WynCertNames& names,
                                              const char* password, const WynCertInfo* key) {
-    return run([&] {
-        return inspection::timestampCertNames({input, password, key, &errorReason()}, version, names);
-    });
+    return run([&] { return inspection::timestampCertNames(inputOf(input, password, key), version, names); });
 }
 
 WynErrCode WynModuleImpl::timestampCertAltNames(std::istream& input, int version, WynCertAltNames& names,
                                                 const char* password, const WynCertInfo* key) {
-    return run([&] {
-        return inspection::timestampCertAltNames({input, password, key, &errorReason()}, version, names);
-    });
+    return run(
+        [&] { return inspection::timestampCertAltNames(inputOf(input, password, key), version, names); });
 }
 
 WynErrCode WynModuleImpl::getCertImageNames(std::istream& certificate, WynCertNames& names,
@@ -235,24 +224,21 @@ WynErrCode WynModuleImpl::getCertImageNames(std::istream& certificate, WynCertNa
 
 WynVerifyResult WynModuleImpl::signatureVerify(std::istream& input, int version, const char* password,
                                                const WynCertInfo* key) {
-    return run(WYN_VERIFY_ERROR, [&] {
-        return verification::signatureVerify({input, password, key, &errorReason()}, version);
-    });
+    return run(WYN_VERIFY_ERROR,
+               [&] { return verification::signatureVerify(inputOf(input, password, key), version); });
 }
 
 WynVerifyResult WynModuleImpl::timestampVerify(std::istream& input, int version, const char* password,
                                                const WynCertInfo* key) {
-    return run(WYN_VERIFY_ERROR, [&] {
-        return verification::timestampVerify({input, password, key, &errorReason()}, version);
-    });
+    return run(WYN_VERIFY_ERROR,
+               [&] { return verification::timestampVerify(inputOf(input, password, key), version); });
 }
 
 DocumentReport WynModuleImpl::examine(std::istream& input, unsigned int flags, const char* password,
                                       const WynCertInfo* key) {
     DocumentReport report;
     report.code = run([&] {
-        report = PdfDigSigSub::examine({input, password, key, &errorReason()},
-                                       checksFor(flags, settings_->vrfyFlag));
+        report = PdfDigSigSub::examine(inputOf(input, password, key), checksFor(flags, settings_->vrfyFlag));
         if (std::ranges::any_of(report.fields, lacksIssuer, &SignatureFieldReport::certificate)) {
             errorReason() = quillmark::keyStoreObstacle();
         }
@@ -265,7 +251,7 @@ DocumentReport WynModuleImpl::listSignatures(std::istream& input, const char* pa
                                              const WynCertInfo* key) {
     DocumentReport report;
     report.code = run([&] {
-        report = PdfDigSigSub::listSignatures({input, password, key, &errorReason()});
+        report = PdfDigSigSub::listSignatures(inputOf(input, password, key));
         return report.code;
     });
     return report;
@@ -274,8 +260,8 @@ DocumentReport WynModuleImpl::listSignatures(std::istream& input, const char* pa
 WynVerifyResult WynModuleImpl::allVerify(std::istream& input, unsigned int flags, const char* password,
                                          const WynCertInfo* key) {
     return run(WYN_VERIFY_ERROR, [&] {
-        const WynVerifyResult result = verification::allVerify({input, password, key, &errorReason()},
-                                                               checksFor(flags, settings_->vrfyFlag));
+        const WynVerifyResult result =
+            verification::allVerify(inputOf(input, password, key), checksFor(flags, settings_->vrfyFlag));
         if (result == WYN_VERIFY_INVALID) {
             errorReason() = quillmark::keyStoreObstacle();
         }
@@ -286,7 +272,7 @@ WynVerifyResult WynModuleImpl::allVerify(std::istream& input, unsigned int flags
 WynCertResult WynModuleImpl::signatureCertVerify(std::istream& input, int version, unsigned int flags,
                                                  const char* password, const WynCertInfo* key) {
     return run(WYN_CERT_ERROR, [&] {
-        return verification::signatureCertVerify({input, password, key, &errorReason()}, version,
+        return verification::signatureCertVerify(inputOf(input, password, key), version,
                                                  checksFor(flags, settings_->vrfyFlag));
     });
 }
@@ -294,7 +280,7 @@ WynCertResult WynModuleImpl::signatureCertVerify(std::istream& input, int versio
 WynCertResult WynModuleImpl::timestampCertVerify(std::istream& input, int version, unsigned int flags,
                                                  const char* password, const WynCertInfo* key) {
     return run(WYN_CERT_ERROR, [&] {
-        return verification::timestampCertVerify({input, password, key, &errorReason()}, version,
+        return verification::timestampCertVerify(inputOf(input, password, key), version,
                                                  checksFor(flags, settings_->vrfyFlag));
     });
 }

@@ -23,7 +23,9 @@ struct WynModuleImpl::Outcome {
     std::u16string errorMessage;
     std::string errorReason;
     std::string warning;
-    bool isOwn = false;  // whether the three texts count; otherwise the thread reads those of the module
+    Topic topic = Topic::OTHER;
+    // Whether these four count. Otherwise the thread reads those of the module.
+    bool isOwn = false;
     WynErrCode whenOutputFails = WYN_SUCCESS;  // WYN_SUCCESS until the thread has written a document
     WynCertDefine expectedSigner;              // without x509Data when the thread expects none
     bool removesUserPassword = false;
@@ -54,6 +56,7 @@ Result WynModuleImpl::run(Result whenOutOfMemory, Work&& work) {
     try {
         errorReason().clear();
         warning().clear();
+        ownOutcome().topic = Topic::OTHER;
         return setErrorMessage(work());
     } catch (...) {
         return setErrorMessage(whenOutOfMemory);

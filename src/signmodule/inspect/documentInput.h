@@ -7,6 +7,7 @@
 #include <string>
 
 #include "signmodule/records/settingValues.h"
+#include "signmodule/records/topics.h"
 
 namespace PdfDigSigSub {
 
@@ -17,6 +18,7 @@ struct InputPdf {
     const WynCertInfo* key = nullptr;  // null, or names a certificate of the user's store by its fingerprint
     // Receives the reason when the document can't be opened, as an English sentence. May be null.
     std::string* reason = nullptr;
+    Topic* topic = nullptr;  // receives what that reason is about; may be null
 };
 
 // How to check a certificate and its chain.

@@ -21,12 +21,6 @@ std::string openingObstacle(const std::istream& input, const QMPlexaCP::QmToolEx
         return failure;
     }
     const std::string reason = error.getReason();
-    if (error.getErrorCode() == QMPlexaCP::QM_ERROR_CERTIFICATE) {
-        return reason +
-               " \"WynCmd -verify\", -target, -embed and -add-ts take it by -mycert, signing by "
-               "-finger-print "
-               "with -encrypt-type certs.";
-    }
     return reason.empty() ? "The document is damaged." : reason;
 }
 
@@ -36,6 +30,9 @@ OpenedPdf::OpenedPdf(const InputPdf& pdf) : stream(pdf.stream) {
     } catch (const QMPlexaCP::QmToolException& error) {
         if (pdf.reason) {
             *pdf.reason = openingObstacle(pdf.stream, error);
+        }
+        if (pdf.topic) {
+            *pdf.topic = topicOf(error);
         }
         throw;
     }

@@ -19,6 +19,10 @@ QMPlexaCP::QmCertInfo certificateFor(const WynCertInfo* key);
 
 // Why the toolkit couldn't open this input, as an English sentence; `error` is what it threw.
 std::string openingObstacle(const std::istream& input, const QMPlexaCP::QmToolException& error);
+inline Topic topicOf(const QMPlexaCP::QmToolException& openingError) {
+    return openingError.getErrorCode() == QMPlexaCP::QM_ERROR_CERTIFICATE ? Topic::DOCUMENT_KEY
+                                                                          : Topic::OTHER;
+}
 
 // A document that is open during one operation, and one of its signatures. The functions let the toolkit's
 // exceptions out; withPdf() catches them.

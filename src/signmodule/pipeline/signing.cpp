@@ -30,6 +30,16 @@ namespace {
 constexpr const char* keptProtection = "The document is signed: its protection can't change any more.";
 constexpr const char* needsBothPasswords =
     "The document has a password for opening and another one for its owner: signing it takes both.";
+constexpr const char* isProtected =
+    "The document is protected already: a new password takes that of its owner.";
+
+// Whether `password` is the user's password of the document.
+bool isUserPassword(std::istream& input, const char* password) {
+    input.clear();
+    const PDF_Base::OpenedDocument opened(input, {.password = password}, PDF_Base::OpenedFor::UPDATING, 0);
+    return opened.passwordState() == PdfCommon::PASSWORD_USER ||
+           opened.passwordState() == PdfCommon::PASSWORD_USER_AND_OWNER;
+}
 
 class Signing {
 public:
@@ -39,7 +49,9 @@ public:
     // Why the job failed.
     std::string reason() const { return reason_; }
     // The warnings after a success.
-    std::string warning() const;
+    std::string warning();
+    // What the reason, or the last of the warnings, is about. Ask for the warnings first.
+    Topic topic() const { return topic_; }
 
 private:
     void chooseFields();
@@ -75,10 +87,12 @@ private:
     const WynWString* fieldToSign_ = nullptr;
     bool signsExistingField_ = false;
     bool hasImage_ = false;
+    bool isInputProtected_ = false;  // in the way that the settings ask for
     bool keepsOtherProtection_ = false;
     bool lacksSigner_ = false;
     bool lacksAuthority_ = false;
     std::string reason_;
+    Topic topic_ = Topic::OTHER;
     QmToolkit toolkit_;
 };
 
@@ -170,6 +184,7 @@ WynErrCode Signing::openInput() {
     } catch (const QmToolException& error) {
         passOnLackOfMemory();
         reason_ = openingObstacle(job_.input, error);
+        topic_ = topicOf(error);
         return WYN_ERROR_SIGN_INPUT;
     }
 }
@@ -194,33 +209,28 @@ bool Signing::mayEdit(DOC_EDIT_TYPE edit) {
     }
 }
 
-// Why the password in the settings doesn't permit changes of the document. Empty when the password isn't the
-// obstacle.
-std::string passwordObstacle(const QmFileInfo& document, bool isForOwner) {
-    if (!document.getHaveOwnerPassword()) {
-        return "";
-    }
-    if (isForOwner) {
-        return document.getHaveOpenOwnerPassword() ? "" : "The password isn't that of the document's owner.";
-    }
-    return document.getHaveUserPassword()
-               ? needsBothPasswords
-               : "The document is protected already: a new password takes that of its owner.";
-}
-
 bool Signing::mayChangeInput() {
     QmFileInfo document;
     toolkit_.getDigsignFileInfo(document);
     const bool hasUser = document.getHaveUserPassword(), hasOwner = document.getHaveOwnerPassword();
+    isInputProtected_ = document.getEncryptType() != ENCRYPT_TYPE_NONE &&
+                        !(protection_.isForCertificates && (hasUser || hasOwner));
+    const auto refuse = [this](const char* reason, Topic topic = Topic::OTHER) {
+        reason_ = reason;
+        topic_ = topic;
+        return false;
+    };
     if (protection_.isForCertificates && protection_.key.getHasCetificate() && !hasUser && !hasOwner) {
         return true;
     }
     if (*protection_.password() == '\0') {
         return mayEdit(document.getDocEdit());
     }
-    reason_ = passwordObstacle(document, protection_.isForOwner);
-    if (!reason_.empty()) {
-        return false;
+    if (hasOwner && !protection_.isForOwner) {
+        return hasUser ? refuse(needsBothPasswords, Topic::BOTH_PASSWORDS) : refuse(isProtected);
+    }
+    if (hasOwner && !document.getHaveOpenOwnerPassword()) {
+        return refuse("The password isn't that of the document's owner.");
     }
     const bool lacksUser = *protection_.userPassword == '\0' && !job_.removesUserPassword;
     if (hasUser && !hasOwner) {  // one password opened the document for its users and its owner
@@ -230,8 +240,7 @@ bool Signing::mayChangeInput() {
         return true;
     }
     if (hasUser && lacksUser && !isSigned()) {  // otherwise everybody could open the output
-        reason_ = needsBothPasswords;
-        return false;
+        return refuse(needsBothPasswords, Topic::BOTH_PASSWORDS);
     }
     return hasOwner || mayEdit(document.getDocEdit());
 }
@@ -300,14 +309,6 @@ WynErrCode Signing::createField(const WynSigField& field) {
     return WYN_ERROR_CREATE_FIELD;
 }
 
-// Whether `password` is the user's password of the document.
-bool isUserPassword(std::istream& input, const char* password) {
-    input.clear();
-    const PDF_Base::OpenedDocument opened(input, {.password = password}, PDF_Base::OpenedFor::UPDATING, 0);
-    return opened.passwordState() == PdfCommon::PASSWORD_USER ||
-           opened.passwordState() == PdfCommon::PASSWORD_USER_AND_OWNER;
-}
-
 // Whether the job may write the document. Returns true without a check when the document isn't signed, or
 // when the settings have no owner's password. The protection of a signed document can't change any more. So a
 // user's password in the settings must be that of the document. mayChangeInput() has already checked the
@@ -369,6 +370,10 @@ WynErrCode Signing::write() {
         reason_ = error.getReason();
         if (reason_.empty() && error.getErrorCode() == QM_ERROR_WRITE) {
             reason_ = "The output can't be written.";
+        }
+        if (error.getErrorCode() == QM_ERROR_SIGNED) {
+            topic_ = protection_.settings.getEncryption() && !isInputProtected_ ? Topic::FIXED_PROTECTION
+                                                                                : Topic::FIXED_ARRANGEMENT;
         }
         return codeFor(error.getErrorCode());
     } catch (...) {
@@ -454,7 +459,7 @@ bool Signing::isStamperRevoked() const {
     }
 }
 
-std::string Signing::warning() const {
+std::string Signing::warning() {
     std::string text = toolkit_.getSignatureWarning();
     const auto add = [&text](const char* sentence) {
         text += text.empty() ? "" : " ";
@@ -466,23 +471,25 @@ std::string Signing::warning() const {
     if (lacksSigner_) {
         add("The signer's certificate isn't in the store: the document doesn't show who is to sign.");
     }
-    if (lacksAuthority_) {
-        add("The signature leaves out an authority between the signer and the root, so others may read that "
-            "the issuer is unknown. -add-flag chain puts it in.");
-    }
     if (isStamperRevoked()) {
         add("The authority that made the time stamp has been revoked, or its server doesn't know it.");
+    }
+    if (lacksAuthority_) {
+        add("The signature leaves out an authority between the signer and the root, so others may read that "
+            "the issuer is unknown.");
+        topic_ = Topic::MISSING_AUTHORITY;
     }
     return text;
 }
 
 }  // namespace
 
-WynErrCode sign(const Job& job, std::string& reason, std::string& warning) {
+WynErrCode sign(const Job& job, std::string& reason, std::string& warning, Topic& topic) {
     Signing signing(job);
     const WynErrCode code = signing.run();
     reason = signing.reason();
     warning = code == WYN_SUCCESS ? signing.warning() : "";
+    topic = signing.topic();
     return code;
 }
 

@@ -38,8 +38,8 @@ struct Job {
 
 // Signs a document, makes fields in it, or only protects it. `reason` tells why that failed, as an English
 // sentence, when the code alone doesn't tell it. `warning` tells what the user should know after a success,
-// such as characters that the page can't show.
-WynErrCode sign(const Job& job, std::string& reason, std::string& warning);
+// such as characters that the page can't show. `topic` tells what these sentences are about.
+WynErrCode sign(const Job& job, std::string& reason, std::string& warning, Topic& topic);
 
 // Writes what a signature has to sign: the bytes of the document that it covers. For the kinds
 // /adbe.pkcs7.sha1 and /ETSI.RFC3161, writes the digest of these bytes instead, and `hash` chooses the

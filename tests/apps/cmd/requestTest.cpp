@@ -64,6 +64,10 @@ TEST_F(Requests, HaveJapaneseAnswers) {
     writeFile(user.file("closed.pdf"), protectPdf(user.pdf, "user", "owner"));
     writeFile(user.file("cut.pdf"), user.pdf.substr(0, user.pdf.size() - 20));
     writeFile(user.file("none.pdf"), "none");
+    writeFile(user.file("reader.crt"), TestPki::secondSigner().certificatePem());
+    ASSERT_EQ(sign({"-security", "-encrypt-type", "certs", "-cert-file", user.file("reader.crt")}).errors,
+              "");
+    std::filesystem::rename(out, user.file("sealed.pdf"));
     const struct {
         std::string file;
         Words words;
@@ -85,6 +89,11 @@ TEST_F(Requests, HaveJapaneseAnswers) {
          "Reason : このサービスの専用ライブラリ libasdtst.so がインストールされていません。\n"},
         {"signed.pdf", {"-add-ts"}, "Reason : タイムスタンプの設定に、サーバのURLか認証情報がありません。\n"},
         {"in.pdf", {"-addnew", "-sf", "F 1"}, "Reason : -sf には空白のない名前を、"},
+        // What this program adds to the module's sentences.
+        {"sealed.pdf", signer, "指定されていません。-verify、-target、-embed、-add-ts では -mycert で、"},
+        {"in.pdf",
+         {"-addnew", "-sf", "F1", "-sign-flag", "trust", "-p12-file", key},
+         "不明になることがあります。-add-flag chain で追加できます。\n"},
     };
     for (const auto& test : cases) {
         Words words = test.words;

@@ -425,6 +425,8 @@ TEST_F(SignDocuments, WarnWhenAnAuthorityIsLeftOut) {
         ASSERT_EQ(add(plain, own).code, 0);
         const std::string warning = WynModuleImpl::getWynModuleImplPtr(module)->getWarning();
         EXPECT_EQ(warning.find("leaves out an authority") != std::string::npos, isWarned) << warning;
+        EXPECT_EQ(WynModuleImpl::getWynModuleImplPtr(module)->getTopic(),
+                  isWarned ? Topic::MISSING_AUTHORITY : Topic::OTHER);
     }
 }
 
