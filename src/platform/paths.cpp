@@ -1,14 +1,17 @@
 #include "platform/paths.h"
 
 #include <dirent.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
 #include <cerrno>
 #include <cstdlib>
+#include <filesystem>
 #include <memory>
 
 #include "platform/fileShortage.h"
@@ -37,6 +40,23 @@ std::string userFolder(const char* variable, const char* belowHome) {
     }
     const char* home = std::getenv("HOME");
     return home && *home ? std::string(home) + belowHome : std::string();
+}
+
+// Whether the folder belongs to this user, or is the home that the system knows for him. Often only the name
+// can still be compared.
+bool isOwnHome(const char* folder) {
+    struct stat status {};
+    if (stat(folder, &status) == 0 && status.st_uid == geteuid()) {
+        return true;
+    }
+    passwd user{};
+    passwd* found = nullptr;
+    std::string texts(1 << 16, '\0');  // room for any entry
+    getpwuid_r(geteuid(), &user, texts.data(), texts.size(), &found);
+    const auto placeOf = [](const char* path) {
+        return (std::filesystem::path(path) / "").lexically_normal();
+    };
+    return found && placeOf(folder) == placeOf(found->pw_dir);
 }
 
 }  // namespace
@@ -95,12 +115,15 @@ std::string userDataFolder() {
     return userFolder("XDG_DATA_HOME", "/.local/share");
 }
 
-std::string closedHomeFolder() {
+ClosedHome closedHomeOf(const std::string& file) {
     const char* const home = std::getenv("HOME");
     struct stat status {};
-    const bool isClosed = home && !namesFolder(configVariable) &&
-                          stat((std::string(home) + "/.").c_str(), &status) != 0 && errno == EACCES;
-    return isClosed ? home : std::string();
+    if (!home || !*home || namesFolder(configVariable) || stat(file.c_str(), &status) == 0) {
+        return ClosedHome::NONE;
+    }
+    // systemd puts an empty folder without any permissions in front of a home, and root can enter even that.
+    const bool isClosed = errno == EACCES || (stat(home, &status) == 0 && (status.st_mode & 0777) == 0);
+    return !isClosed ? ClosedHome::NONE : isOwnHome(home) ? ClosedHome::OWN : ClosedHome::OTHER;
 }
 
 const std::string& temporaryFolder() {

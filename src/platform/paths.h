@@ -23,9 +23,14 @@ QUILLMARK_PLATFORM_EXPORT std::u16string anyPathToUtf16(std::string_view path);
 QUILLMARK_PLATFORM_EXPORT std::string userConfigFolder();
 QUILLMARK_PLATFORM_EXPORT std::string userDataFolder();
 
-// The home folder, when userConfigFolder() lies in it and this user may not enter it; otherwise empty. So it
-// is when a service keeps the HOME of the user who started it.
-QUILLMARK_PLATFORM_EXPORT std::string closedHomeFolder();
+// Whose home folder keeps this user from a file.
+enum class ClosedHome {
+    NONE,   // he can get to the file, or it lies elsewhere
+    OWN,    // a service may be shut out of its home, and so may everybody whose ticket for it has run out
+    OTHER,  // a service may keep the HOME of the user who started it
+};
+// `file` lies in userConfigFolder().
+QUILLMARK_PLATFORM_EXPORT ClosedHome closedHomeOf(const std::string& file);
 
 // The folder for temporary files, with "/" at its end: TMPDIR when that is an absolute path in UTF-8, else
 // /tmp. The variable is read only once.

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 
 #include "platform/language.h"
@@ -13,6 +15,25 @@
 
 namespace fs = std::filesystem;
 using namespace quillmark;
+
+namespace {
+
+std::string knownHome;  // what the system says of the user; empty when it doesn't know him
+
+}  // namespace
+
+// The libraries call this function instead of that of the C library, because symbols of the program come
+// first. A long entry, as a company's directory may have it, needs much room.
+extern "C" __attribute__((visibility("default"))) int getpwuid_r(uid_t, passwd* user, char*, size_t room,
+                                                                 passwd** found) noexcept {
+    *found = nullptr;
+    if (room < 10'000) {
+        return ERANGE;
+    }
+    user->pw_dir = knownHome.data();
+    *found = knownHome.empty() ? nullptr : user;
+    return 0;
+}
 
 TEST(Paths, OnlyTextsThatNameAFileBecomePaths) {
     EnvironmentVariable locale("LC_ALL", "C");
@@ -40,6 +61,38 @@ TEST(Paths, UserFolders) {
     EXPECT_EQ(userDataFolder(), "/d");
     EnvironmentVariable noHome("HOME", std::nullopt);
     EXPECT_EQ(userConfigFolder(), "");
+}
+
+// Nobody may look into the folder in which all homes lie, so only names tell whose home it is.
+TEST(Paths, KnowWhoseHomeIsClosed) {
+    const TemporaryFolder folder;
+    const std::string homes = folder.file("homes"), home = homes + "/ann";
+    fs::create_directories(home);
+    const struct {
+        const char* what;
+        std::string home, known;
+        const char* config;
+        ClosedHome expected;
+    } cases[] = {
+        {"the user's own", home, home, "", ClosedHome::OWN},
+        {"the same, written otherwise", home, homes + "//ann/", "", ClosedHome::OWN},
+        {"another name with the same beginning", home, home + "a", "", ClosedHome::OTHER},
+        {"a user without an entry", home, "", "", ClosedHome::OTHER},
+        {"settings elsewhere", home, home, "/tmp", ClosedHome::NONE},
+        {"an open home", folder.path(), folder.path(), "", ClosedHome::NONE},
+        {"no home", "", "", "", ClosedHome::NONE},
+    };
+    chmod(folder.path().c_str(), 0755);
+    chmod(homes.c_str(), 0);
+    const uid_t tester = geteuid();
+    ASSERT_TRUE(tester != 0 || seteuid(65534) == 0);  // root may enter every folder
+    for (const auto& test : cases) {
+        const EnvironmentVariable variable("HOME", test.home), config("XDG_CONFIG_HOME", test.config);
+        knownHome = test.known;
+        EXPECT_EQ(closedHomeOf(userConfigFolder() + "/a"), test.expected) << test.what;
+    }
+    ASSERT_TRUE(tester != 0 || seteuid(tester) == 0);
+    chmod(homes.c_str(), 0755);
 }
 
 TEST(Paths, CreateFoldersMakesParents) {

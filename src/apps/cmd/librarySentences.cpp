@@ -54,8 +54,11 @@ constexpr Text sentences[] = {
      "issuer is unknown.",
      "署名者とルートの間の認証局の証明書が署名に入っていないため、他の環境では発行者が不明になることがありま"
      "す。"},
-    {"Settings don't count, since this user can't enter his home folder: ",
-     "次のホームフォルダに入れないため、設定は使われません: "},
+    {"Settings don't count, since this can't be read: ", "次の場所が読めないため、設定は使われません: "},
+    {"The settings may ask for protection, and can't be read: ",
+     "保護を求める設定があるかもしれませんが、次の場所が読めません: "},
+    {". The variable XDG_CONFIG_HOME can name another folder.",
+     "。別のフォルダは環境変数 XDG_CONFIG_HOME で指定できます。"},
     {"Certificates don't count, since this can't be read: ",
      "次の場所が読めないため、証明書は使われません: "},
 };

@@ -24,6 +24,8 @@ constexpr Advice advices[] = {
       "-encrypt-type certs.",
       "-verify、-target、-embed、-add-ts では -mycert で、署名では -finger-print と -encrypt-type certs で"
       "指定してください。"}},
+    {PdfDigSigSub::Topic::CLOSED_SETTINGS,
+     {" The option -set can name another file.", "別のファイルは -set で指定できます。"}},
     {PdfDigSigSub::Topic::MISSING_AUTHORITY,
      {" -add-flag chain puts it in.", "-add-flag chain で追加できます。"}},
 };

@@ -52,8 +52,9 @@ public:
 
     // --- settings. When the file is missing or damaged, there is one default setting of each kind. After a
     // damaged file, all operations that write fail with WYN_ERROR_LOAD_SETTINGS until settings can be loaded:
-    // their output could lack the protection that the file asks for. Use WynModuleImpl to change the
-    // settings; its save() writes the file.
+    // their output could lack the protection that the file asks for. When the user can't get to the settings
+    // in his own home, load() succeeds, but signing and protecting fail in the same way. Use WynModuleImpl to
+    // change the settings; its save() writes the file.
 
     WynErrCode load();
     WynErrCode loadSetting(const WynWString& path);

@@ -27,6 +27,8 @@
 
 namespace PdfDigSigSub {
 
+using quillmark::ClosedHome;
+
 namespace {
 
 WynWString copyOf(const std::u16string& text) {
@@ -149,14 +151,13 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         knownFile_.reset();
         settingsWarning_.clear();
         const SettingsPaths paths = findSettingsPaths();
-        // Nobody has kept settings for this user in a home that he can't enter.
-        const std::string closedHome = path ? std::string() : quillmark::closedHomeFolder();
-        const std::string file = path ? path : closedHome.empty() ? paths.file : std::string();
+        const auto closedHome = path ? ClosedHome::NONE : quillmark::closedHomeOf(paths.file);
+        const bool isClosed = closedHome != ClosedHome::NONE;
+        const std::string file = path ? path : isClosed ? std::string() : paths.file;
         std::string content = contentOf(file);
         const SettingsFile found = readSettings(file, *settings_, errorReason(), settingsWarning_);
-        if (!closedHome.empty()) {
-            settingsWarning_ =
-                "Settings don't count, since this user can't enter his home folder: " + closedHome;
+        if (isClosed) {
+            settingsWarning_ = "Settings don't count, since this can't be read: " + paths.file;
         }
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
@@ -166,6 +167,10 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         }
         if (found == SettingsFile::unusable) {
             settings_->obstacle = errorReason();
+        } else if (closedHome == ClosedHome::OWN) {  // nobody has kept settings for this user in other homes
+            settings_->obstacle = "The settings may ask for protection, and can't be read: " + paths.file +
+                                  ". The variable XDG_CONFIG_HOME can name another folder.";
+            settings_->obstacleTopic = Topic::CLOSED_SETTINGS;
         } else {
             settings_->obstacle.reset();
         }

@@ -8,6 +8,7 @@ enum class Topic {
     OTHER,
     BOTH_PASSWORDS,     // the document has a password for opening and another one for its owner
     DOCUMENT_KEY,       // the document is for owners of certificates, and the key of none of them was given
+    CLOSED_SETTINGS,    // the user can't get to his settings
     FIXED_PROTECTION,   // a signed document can't be protected any more
     FIXED_ARRANGEMENT,  // a signed document can't be arranged for the web any more
     MISSING_AUTHORITY,  // the signature leaves out an authority between the signer and the root

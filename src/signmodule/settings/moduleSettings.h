@@ -10,6 +10,7 @@
 
 #include "signmodule/records/names.h"
 #include "signmodule/records/settingValues.h"
+#include "signmodule/records/topics.h"
 
 namespace PdfDigSigSub {
 
@@ -67,8 +68,10 @@ public:
 
 struct ModuleSettings {
     // Why an existing file couldn't be read. As long as there is a value, these settings aren't the user's,
-    // and no document may be written: it could lack the protection that the file asks for.
+    // and no document may be written: it could lack the protection that the file asks for. With the topic
+    // CLOSED_SETTINGS, nobody knows whether there is a file, and only signing and protecting are refused.
     std::optional<std::string> obstacle;
+    Topic obstacleTopic = Topic::OTHER;
     NamedSettings<WynSignInfo> sign;
     NamedSettings<WynCertInfo> cert;
     NamedSettings<WynOutputInfo> output;

@@ -636,6 +636,20 @@ TEST_F(Requests, NeverWriteTwoResultsIntoOneFile) {
     EXPECT_FALSE(std::filesystem::exists(both));
 }
 
+TEST_F(Requests, AreRefusedWhileTheirSettingsAreShutAway) {
+    const std::string closed = user.file("closed");
+    std::filesystem::create_directory(closed);
+    chmod(closed.c_str(), 0);
+    const EnvironmentVariable home("HOME", closed), config("XDG_CONFIG_HOME", std::nullopt);
+    const ToolResult refused = sign({"-security", "-encrypt-type", "passwd", "-user-passwd", "pw"});
+    EXPECT_EQ(refused.exitCode, 1);
+    EXPECT_THAT(refused.errors,
+                HasSubstr("Error(-99) : Cannot open setting file.\nReason : The settings may "));
+    EXPECT_THAT(refused.errors, HasSubstr(" The variable XDG_CONFIG_HOME can name another folder. The option "
+                                          "-set can name another file.\n"));
+    EXPECT_EQ(user.run({"-verify", "-all", "-in", in}).output, "Verify [1] : Not signed \n");
+}
+
 // Services run without a home folder.
 TEST_F(Requests, TrustTheSystemWithoutAHome) {
     ASSERT_EQ(sign({"-addnew", "-sf", "F1", "-add-flag", "chain", "-sign-flag", "-p12-file",

@@ -44,6 +44,15 @@ protected:
         writeFile(file, content);
         return module.load();
     }
+    // Protects nothing, but writes a document.
+    static WynErrCode write(WynModuleImpl& used) {
+        std::istringstream input(PdfBuilder::withPages(1).build());
+        std::ostringstream output;
+        const WynErrCode result = used.addDigSig(input, output, WynOutputInfo(), 0, nullptr, nullptr, nullptr,
+                                                 nullptr, WYN_VERIFY_STORED);
+        EXPECT_EQ(output.str().empty(), result != WYN_SUCCESS);
+        return result;
+    }
     static std::string names(const WynNamesSet& set) {
         std::string result;
         for (int index = 0; index < set.size(); ++index) {
@@ -237,14 +246,6 @@ TEST_F(Settings, ReadOldAndOddFiles) {
 
 // The document would leave without the password that the damaged file asks for.
 TEST_F(Settings, NobodyWritesDocumentsAfterADamagedFile) {
-    const auto write = [](WynModuleImpl& used) {
-        std::istringstream input(PdfBuilder::withPages(1).build());
-        std::ostringstream output;
-        const WynErrCode result = used.addDigSig(input, output, WynOutputInfo(), 0, nullptr, nullptr, nullptr,
-                                                 nullptr, WYN_VERIFY_STORED);
-        EXPECT_EQ(output.str().empty(), result != WYN_SUCCESS);
-        return result;
-    };
     EXPECT_EQ(write(module), WYN_SUCCESS);  // nothing was loaded
     module.load();                          // there is no file
     EXPECT_EQ(write(module), WYN_SUCCESS);
@@ -659,6 +660,53 @@ TEST_F(Settings, AreMissingInAHomeThatTheUserCannotEnter) {
     EXPECT_EQ(module.load(), WYN_ERROR_LOAD_SETTINGS);
     EXPECT_EQ(module.getSettingsWarning(), "");
     ASSERT_TRUE(user != 0 || seteuid(user) == 0);
+}
+
+// A service would otherwise drop the password that its settings ask for. Who keeps the HOME of somebody else
+// has no settings there.
+TEST_F(Settings, InAClosedHomeKeepOnlyTheirOwnerFromSigning) {
+    constexpr uid_t root = 0, service = 65534;
+    const uid_t tester = geteuid();
+    const struct {
+        const char* what;
+        const char* closed;
+        uid_t owner, user;
+        WynErrCode written;
+    } cases[] = {
+        {"his own home", "", service, service, WYN_ERROR_LOAD_SETTINGS},
+        {"a folder in it", "/.config", service, service, WYN_ERROR_LOAD_SETTINGS},
+        {"the home of root, closed by systemd", "", root, root, WYN_ERROR_LOAD_SETTINGS},
+        {"somebody else's home", "", root, service, WYN_SUCCESS},
+        {"a folder in somebody else's home", "/.config", root, service, WYN_SUCCESS},
+    };
+    chmod(folder.path().c_str(), 0755);
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        if (tester != root && test.owner != test.user) {
+            continue;  // only root can give a folder away
+        }
+        const std::string place = folder.file(std::to_string(&test - cases)), closed = place + test.closed;
+        std::filesystem::create_directories(place + "/.config");
+        chown(place.c_str(), test.owner, -1);
+        chmod(closed.c_str(), 0);
+        const EnvironmentVariable homeFolder("HOME", place);
+        ASSERT_TRUE(tester != root || seteuid(test.user) == 0);
+        {
+            const EnvironmentVariable none("XDG_CONFIG_HOME", std::nullopt);
+            EXPECT_EQ(module.load(), WYN_SUCCESS);
+            EXPECT_NE(module.getSettingsWarning().find(place), std::string::npos);
+            EXPECT_EQ(write(module), test.written);
+            EXPECT_EQ(module.getErrorReason().find("XDG_CONFIG_HOME") != std::string::npos,
+                      test.written != WYN_SUCCESS);
+            std::istringstream document(PdfBuilder::withPages(1).build());
+            std::ostringstream output;
+            EXPECT_NE(module.getSignData(document, output, 1, nullptr, nullptr), WYN_ERROR_LOAD_SETTINGS);
+        }
+        const EnvironmentVariable elsewhere("XDG_CONFIG_HOME", folder.file("no/where"));
+        EXPECT_EQ(module.load(), WYN_SUCCESS);
+        EXPECT_EQ(write(module), WYN_SUCCESS);
+        ASSERT_TRUE(tester != root || seteuid(tester) == 0);
+    }
 }
 
 TEST_F(Settings, ClearOnlyRevocationListsFromTheCache) {
