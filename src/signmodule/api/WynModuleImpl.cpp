@@ -77,15 +77,15 @@ char* WynModuleImpl::getModuleName(char* buffer, unsigned int size) const {
 }
 
 std::u16string WynModuleImpl::getErrorMessage() const {
-    return outcome().errorMessage;
+    return outcomeFor(&Outcome::isMessageRead).errorMessage;
 }
 
 std::string WynModuleImpl::getErrorReason() const {
-    return outcome().errorReason;
+    return outcomeFor(&Outcome::isReasonRead).errorReason;
 }
 
 std::string WynModuleImpl::getWarning() const {
-    return outcome().warning;
+    return outcomeFor(&Outcome::isWarningRead).warning;
 }
 
 Topic WynModuleImpl::getTopic() const {
@@ -167,10 +167,25 @@ WynModuleImpl::Outcome WynModuleImpl::outcome() const {
     return result;
 }
 
+// A thread reads each text of its own operation once. If it asks again, it reads that of the last operation,
+// as a window does that shows what its workers have found.
+WynModuleImpl::Outcome WynModuleImpl::outcomeFor(bool Outcome::*isRead) const {
+    const auto& thread = ThreadOutcomes::keyOfThisThread();
+    {
+        const std::lock_guard lock(threads_->mutex);
+        const auto own = threads_->outcomes.find(thread);
+        if (own != threads_->outcomes.end() && std::exchange(own->second.*isRead, true)) {
+            own->second.isOwn = false;
+        }
+    }
+    return outcome();
+}
+
 void WynModuleImpl::keepOutcome(std::u16string message) {
     Outcome& own = ownOutcome();
     own.errorMessage = std::move(message);
     own.isOwn = true;
+    own.isMessageRead = own.isReasonRead = own.isWarningRead = false;
     const std::lock_guard lock(threads_->mutex);
     errorMessage_ = own.errorMessage;
     errorReason_ = own.errorReason;

@@ -49,8 +49,9 @@ public:
     // Returns null and leaves the buffer as it was when the name doesn't fit with its terminating zero.
     char* getModuleName(char* buffer, unsigned int size) const;
 
-    // --- the last message. Each thread reads that of its own last operation on this object. A thread that
-    // has called none since it loaded settings reads that of the operation that ended last.
+    // --- the last message. A thread reads each of the three texts of its own last operation on this object
+    // once. When it asks for one again, or has called no operation since it loaded settings, it reads those
+    // of the operation that ended last in any thread.
 
     std::u16string getErrorMessage() const;
     // Why exactly the last operation failed, as an English sentence; often empty.
@@ -210,6 +211,7 @@ private:
     std::string& errorReason();
     std::string& warning();
     Outcome outcome() const;
+    Outcome outcomeFor(bool Outcome::*isRead) const;
     void keepOutcome(std::u16string message);
     void shareOutcome();  // after this, the thread reads what the last operation of any thread leaves
     std::string crlCacheFolder() const;

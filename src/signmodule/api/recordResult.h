@@ -26,6 +26,8 @@ struct WynModuleImpl::Outcome {
     Topic topic = Topic::OTHER;
     // Whether these four count. Otherwise the thread reads those of the module.
     bool isOwn = false;
+    // Whether the thread has read these texts since its operation.
+    bool isMessageRead = false, isReasonRead = false, isWarningRead = false;
     WynErrCode whenOutputFails = WYN_SUCCESS;  // WYN_SUCCESS until the thread has written a document
     WynCertDefine expectedSigner;              // without x509Data when the thread expects none
     bool removesUserPassword = false;

@@ -77,10 +77,15 @@ TEST(Module, TellsEachThreadOfItsOwnLastOperation) {
         EXPECT_FALSE(ask(false));
         EXPECT_TRUE(shared.getErrorMessage() == unknown);
     });
-    EXPECT_TRUE(shared.getErrorMessage().empty());
-    inThread([&] { EXPECT_TRUE(shared.getErrorMessage() == unknown); });
     WynModule copy(shared);
     EXPECT_TRUE(copy.getErrorMessage().empty());
+    EXPECT_TRUE(shared.getErrorMessage().empty());
+    inThread([&] { EXPECT_TRUE(shared.getErrorMessage() == unknown); });
+    // Whoever has read his own message already wants to know what others have found since.
+    EXPECT_TRUE(shared.getErrorMessage() == unknown);
+    EXPECT_TRUE(ask(true));
+    EXPECT_TRUE(shared.getErrorMessage().empty());
+    EXPECT_TRUE(shared.getErrorMessage().empty());
 
     std::atomic<int> wrongMessages = 0;
     std::vector<std::thread> threads;
