@@ -67,9 +67,9 @@ public:
     // `signer.x509Data`. When x509Data is empty, makeEmbed() accepts every signer. Each thread expects its
     // own signer. One that has named none expects that of the last call in any thread.
     void expectSigner(const WynCertDefine& signer);
-    // After this call, addDigSig() in the same thread takes the user's password away from a document when the
-    // output setting has none. Without this call it refuses such a document, because everybody could open the
-    // output.
+    // After this call, addDigSig() in the same thread takes the user's password away from the next document
+    // that it writes when the output setting has none. Without this call it refuses such a document, because
+    // everybody could open the output.
     void removeUserPassword();
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Each of these functions keeps the text for the result, and returns the result.

@@ -51,18 +51,23 @@ WynErrCode WynModuleImpl::addDigSig(std::istream& input, std::ostream& output,
                                     const WynSignInfo* signInfo, const WynCertInfo* certInfo,
                                     unsigned int flags) {
     return write(WYN_ERROR_SIGN_OUTPUT, input, output, [&] {
-        return signing::sign({.input = input,
-                              .output = output,
-                              .outputInfo = outputInfo,
-                              .fieldCount = fieldCount,
-                              .fields = fields,
-                              .fieldName = fieldName,
-                              .signInfo = signInfo,
-                              .certInfo = certInfo,
-                              .checks = checksFor(flags, settings_->signFlag),
-                              .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
-                              .removesUserPassword = ownOutcome().removesUserPassword},
-                             errorReason(), warning(), ownOutcome().topic);
+        const WynErrCode result =
+            signing::sign({.input = input,
+                           .output = output,
+                           .outputInfo = outputInfo,
+                           .fieldCount = fieldCount,
+                           .fields = fields,
+                           .fieldName = fieldName,
+                           .signInfo = signInfo,
+                           .certInfo = certInfo,
+                           .checks = checksFor(flags, settings_->signFlag),
+                           .isPasswordStored = isPasswordStored(outputInfo, settings_->output),
+                           .removesUserPassword = ownOutcome().removesUserPassword},
+                          errorReason(), warning(), ownOutcome().topic);
+        if (result == WYN_SUCCESS) {
+            ownOutcome().removesUserPassword = false;  // it counted for this document
+        }
+        return result;
     });
 }
 

@@ -163,3 +163,13 @@ TEST_F(Permissions, AreNoReasonWhereAPasswordIsMissing) {
         }
     }
 }
+
+// A service that takes the password away from one document must not open those of its next customers.
+TEST_F(Permissions, ToOpenAreOnlyWidenedForOneDocument) {
+    const std::string closed = protectPdf(plain, "user", "owner");
+    WynModuleImpl::getWynModuleImplPtr(module)->removeUserPassword();
+    const Written open = signNew(closed, u"", u"owner");
+    ASSERT_EQ(open.code, 0);
+    EXPECT_NE(protectionOf(open.bytes, ""), "closed");
+    EXPECT_EQ(signNew(closed, u"", u"owner").code, WYN_ERROR_SIGN_INPUT);
+}
