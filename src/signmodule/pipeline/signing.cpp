@@ -183,7 +183,11 @@ WynErrCode Signing::openInput() {
         return mayEdit(toolkit_.getCertDocEdit()) ? WYN_SUCCESS : WYN_ERROR_SIGN_INPUT;
     } catch (const QmToolException& error) {
         passOnLackOfMemory();
-        reason_ = openingObstacle(job_.input, error);
+        // The password for readers may be the present one, and that for the owner a new one.
+        const bool isForReaders = error.getErrorCode() == QM_ERROR_DECRYPT_KEY && protection_.isForOwner &&
+                                  *protection_.userPassword != '\0' &&
+                                  isUserPassword(job_.input, protection_.userPassword);
+        reason_ = isForReaders ? isProtected : openingObstacle(job_.input, error);
         topic_ = topicOf(error);
         return WYN_ERROR_SIGN_INPUT;
     }
