@@ -28,6 +28,8 @@ constexpr Text sentences[] = {
     {"The password doesn't open the document.", "パスワードが違うため、文書を開けません。"},
     {"The document has a password for opening and another one for its owner: signing it takes both.",
      "文書には閲覧用と所有者用のパスワードがあります。署名には両方が必要です。"},
+    {"The document is protected already: a new password takes that of its owner.",
+     "文書は既に保護されています。新しいパスワードの設定には所有者の現在のパスワードが必要です。"},
     {"The document is protected in a way that isn't supported, such as 256-bit AES.",
      "文書は対応していない方式 (256ビットAESなど) で保護されています。"},
     {"The document is protected for owners of certificates, and the key of none of them was given.",
