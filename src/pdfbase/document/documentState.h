@@ -76,7 +76,7 @@ struct SourceState {
     // new object never gets a number that the source refers to, because the reference would then lead to the
     // new object.
     std::optional<std::vector<bool>> isReferredTo;
-    std::vector<DeletedObject> deletedObjects;
+    std::vector<CrossReferenceStream> crossReferenceStreams;
     // Where object 1 may stand although a table calls it free; 0 when nowhere. The rows of such a table may
     // be miscounted; see crossReferenceRepair.cpp.
     std::int64_t possibleFirst = 0;

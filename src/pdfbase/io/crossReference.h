@@ -33,7 +33,7 @@ using XRefEntries = std::map<IndirectObj, XRefEntry>;
 // A cross-reference stream of the source. A save of the whole file leaves this object out. But a later
 // revision may have used its number again. So the object is left out only if its entry is of the kind
 // AT_OFFSET and still has this location.
-struct DeletedObject {
+struct CrossReferenceStream {
     IndirectObj reference;
     std::int64_t location = 0;
 };

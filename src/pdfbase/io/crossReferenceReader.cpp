@@ -231,7 +231,7 @@ bool CrossReferenceReader::readStream(std::int64_t start, std::int64_t number) {
         if (outcome != FILTER_SUCCESS) {
             return false;
         }
-        document_.source.deletedObjects.push_back(
+        document_.source.crossReferenceStreams.push_back(
             {IndirectObj(static_cast<unsigned>(number), static_cast<unsigned>(*generation)),
              start + headerOffset_});
     }

@@ -38,11 +38,11 @@ FileContents::FileContents(PDFDocImpl& document, SavePlan& plan, Extent extent)
         return;
     }
     const SourceState& source = document.source;
-    for (const DeletedObject& deleted : source.deletedObjects) {
-        const auto found = source.xrefEntries.find(deleted.reference);
+    for (const CrossReferenceStream& stream : source.crossReferenceStreams) {
+        const auto found = source.xrefEntries.find(stream.reference);
         if (found != source.xrefEntries.end() && found->second.kind == XRefEntry::AT_OFFSET &&
-            found->second.location == deleted.location) {
-            leftOut_.insert(deleted.reference);
+            found->second.location == stream.location) {
+            leftOut_.insert(stream.reference);
         }
     }
     PDFDictionary& trailer = *plan.trailer;

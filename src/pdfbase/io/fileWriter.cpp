@@ -116,8 +116,8 @@ void rewind(std::ostream& output) {
 // that count the rows to number new objects would use a number twice.
 unsigned numberForSection(PDFDocImpl& document, SavePlan& plan) {
     const XRefEntries& entries = document.source.xrefEntries;
-    for (const DeletedObject& section : document.source.deletedObjects) {
-        const unsigned number = section.reference.number;
+    for (const CrossReferenceStream& stream : document.source.crossReferenceStreams) {
+        const unsigned number = stream.reference.number;
         const auto row = entries.lower_bound(IndirectObj(number, 0));
         const bool hasRow = row != entries.end() && row->first.number == number;
         unsigned next = number;

@@ -61,10 +61,8 @@ SignedRevision::SignedRevision(PDFDocument& document, std::unique_ptr<std::istre
             objects_.push_back({reference, entry.location, 0, false});
         }
     }
-    // `deletedObjects` has only streams of cross references. They are called deleted because a save leaves
-    // them out.
-    for (const DeletedObject& section : state.deletedObjects) {
-        objects_.push_back({section.reference, section.location, 0, false});
+    for (const CrossReferenceStream& stream : state.crossReferenceStreams) {  // some have no row of their own
+        objects_.push_back({stream.reference, stream.location, 0, false});
     }
 }
 
