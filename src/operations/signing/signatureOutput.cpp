@@ -397,6 +397,32 @@ void SigningContext::warn(const std::string& text) {
 void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, const QmFileInfo& settings,
                           const QmCertInfos* recipients, DUMMY_SIGN_TYPE mode) {
     FormEdit& document = form();
+    checkBeforeSigning(info, mode);
+    const auto field = info.field.lock();
+    // The warning begins with the flaws that were found when the field was made. For a visible signature,
+    // prepare() looks for flaws again and replaces this text. For an invisible signature, the text stays:
+    // markDigsignInput() may have put a picture at the place of the field. When the field reaches beyond the
+    // page, the picture may do so, too.
+    state_.lasting.signatureWarning = warningOf(field->flaws());
+    state_.lasting.signatureHidesForm = false;
+    state_.lasting.timeStampCertificates = QmCertInfos();
+    const Signer signer(info, mode == SIGN_REAL);
+    const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
+    const auto shown = openShown(info);  // comes first, because the document refers to its objects
+    const PDF_Acroform::PassingSignature signature(*document.getDoc(), *field);
+    prepare(*field, info, mode, shown.get());
+    writeSigned(output, *field, signer, timeStamp.get(), info.digestMethod,
+                [&](bool isAnew) { write(output, settings, recipients, isAnew); });
+    warnAfterSigning(info, timeStamp.get());
+    if (const auto* const stamp = dynamic_cast<const PDF_DigSign::PDFStdTimeStamp*>(timeStamp.get())) {
+        appendAll(state_.lasting.timeStampCertificates, stamp->certificates());
+    }
+    state_.lasting.signatureHidesForm = hidesForm();
+    state_.lasting.signedField = field;
+}
+
+// Throws when the field, the document or the signer's key doesn't permit the signature.
+void SigningContext::checkBeforeSigning(const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode) const {
     const auto field = info.field.lock();
     const auto signedField = state_.lasting.signedField.lock();
     if (!field) {
@@ -420,30 +446,23 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     if (mode == SIGN_REAL) {
         checkKey(info.certificate);
     }
-    // The warning begins with the flaws that were found when the field was made. For a visible signature,
-    // prepare() looks for flaws again and replaces this text. For an invisible signature, the text stays:
-    // markDigsignInput() may have put a picture at the place of the field. When the field reaches beyond the
-    // page, the picture may do so, too.
-    state_.lasting.signatureWarning = warningOf(field->flaws());
-    state_.lasting.signatureHidesForm = false;
-    state_.lasting.timeStampCertificates = QmCertInfos();
-    const Signer signer(info, mode == SIGN_REAL);
-    const auto timeStamp = mode == SIGN_REAL ? connect(info.timeStampServer) : nullptr;
-    const auto shown = openShown(info);  // comes first, because the document refers to its objects
-    const PDF_Acroform::PassingSignature signature(*document.getDoc(), *field);
-    prepare(*field, info, mode, shown.get());
+}
 
+// Writes the document and signs it. Does so again when the signature needs more room, or wouldn't be valid.
+void SigningContext::writeSigned(std::iostream& output, CSigField& field, const Signer& signer,
+                                 const PDF_Base::TimeStamp* timeStamp, int digestMethod,
+                                 const std::function<void(bool isAnew)>& write) {
     std::size_t room = signer.expectedSize(timeStamp != nullptr);
     bool isAnew = false;
     for (int attempts = 1;; ++attempts) {
-        field->setSignatureSize(room);
-        write(output, settings, recipients, isAnew);
+        field.setSignatureSize(room);
+        write(isAnew);
         if (!output.flush()) {  // notices a full disk before the output is read again
             throwError(QM_ERROR_WRITE);
         }
-        const Attempt attempt = complete(output, *field, signer, timeStamp.get(), info.digestMethod);
+        const Attempt attempt = complete(output, field, signer, timeStamp, digestMethod);
         if (attempt.outcome == Attempt::SIGNED) {
-            break;
+            return;
         }
         if (attempt.outcome == Attempt::TOO_LONG) {
             if (attempt.size > largestSignature || attempts == mostAttempts) {
@@ -462,19 +481,19 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
             constexpr std::size_t step = 101;
             room = std::max(room, PDF_Base::SignatureRoom().longestSignature()) + step;
             isAnew = true;
-            document.getDoc()->compressAllStreams();
+            form().getDoc()->compressAllStreams();
         }
         if (!quillmark::FileReplacement::erase(output)) {
             throwError(QM_ERROR_WRITE);
         }
     }
+}
+
+void SigningContext::warnAfterSigning(const qm_DigsignInfo& info, const PDF_Base::TimeStamp* timeStamp) {
     warn(timeStamp ? timeStamp->warning() : "");
-    if (const auto* const stamp = dynamic_cast<const PDF_DigSign::PDFStdTimeStamp*>(timeStamp.get())) {
-        appendAll(state_.lasting.timeStampCertificates, stamp->certificates());
-    }
     float x1, y1, x2, y2;
     info.rectangle.getRect(&x1, &y1, &x2, &y2);
-    warn(x1 != x2 && y1 != y2 && PDF_Acroform::asksForDrawing(*document.getDoc())
+    warn(x1 != x2 && y1 != y2 && PDF_Acroform::asksForDrawing(*form().getDoc())
              ? "Some programs don't show the signature, because the form asks them to draw its fields anew."
              : "");
     warn(state_.hasUnfinishedSignature
@@ -483,8 +502,6 @@ void SigningContext::sign(std::iostream& output, const qm_DigsignInfo& info, con
     warn(state_.hasBrokenSignature
              ? "An earlier signature is invalid: a program has saved the whole document anew since then."
              : "");
-    state_.lasting.signatureHidesForm = hidesForm();
-    state_.lasting.signedField = field;
 }
 
 // Signs the document that was written into `output`.

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <istream>
 #include <memory>
 #include <optional>
@@ -141,10 +142,16 @@ private:
     void setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients);
     struct Signer;
     struct Attempt;
-    Attempt complete(std::iostream& output, const PDF_Acroform::CSigField& field, const Signer& signer,
-                     const PDF_Base::TimeStamp* timeStamp, int digestMethod);
+    // The steps of sign().
+    void checkBeforeSigning(const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode) const;
     void prepare(PDF_Acroform::CSigField& field, const qm_DigsignInfo& info, DUMMY_SIGN_TYPE mode,
                  const PDF_Base::OpenedDocument* shown);
+    void writeSigned(std::iostream& output, PDF_Acroform::CSigField& field, const Signer& signer,
+                     const PDF_Base::TimeStamp* timeStamp, int digestMethod,
+                     const std::function<void(bool isAnew)>& write);
+    Attempt complete(std::iostream& output, const PDF_Acroform::CSigField& field, const Signer& signer,
+                     const PDF_Base::TimeStamp* timeStamp, int digestMethod);
+    void warnAfterSigning(const qm_DigsignInfo& info, const PDF_Base::TimeStamp* timeStamp);
 
     bool hidesForm() const;
     void warn(const std::string& text);  // an empty text adds nothing
