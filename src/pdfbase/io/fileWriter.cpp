@@ -12,6 +12,7 @@
 
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/io/abandonedObjects.h"
 #include "pdfbase/io/crossReferenceWriter.h"
 #include "pdfbase/io/fileContents.h"
@@ -113,8 +114,12 @@ void rewind(std::ostream& output) {
 
 // Returns the number for the cross-reference stream of an update. When the source has such a stream without a
 // row for it, the new stream takes its number. Otherwise this number would have no row at all, and programs
-// that count the rows to number new objects would use a number twice.
+// that count the rows to number new objects would use a number twice. In a signed document, an old number
+// would look like a change of what the signature covers.
 unsigned numberForSection(PDFDocImpl& document, SavePlan& plan) {
+    if (!signaturesIn(*document.owner).empty()) {
+        return document.takeNumber(plan.nextNumber);
+    }
     const XRefEntries& entries = document.source.xrefEntries;
     for (const CrossReferenceStream& stream : document.source.crossReferenceStreams) {
         const unsigned number = stream.reference.number;

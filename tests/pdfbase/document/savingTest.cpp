@@ -472,25 +472,36 @@ TEST(Saving, OneSubsectionARun) {
 
 // The source has a cross-reference stream that lists only the catalog, not itself. No new object gets its
 // number, and yet every number has a row behind the update: some programs count the rows to number the
-// objects of the next signature.
+// objects of the next signature. But in a signed document, other programs take a number that is used again
+// for a change of what was signed.
 TEST(Saving, TheNextCrossReferenceStreamTakesANumberWithoutARow) {
-    const std::string base = withInformation().build();
-    const std::string rows{1, 0, static_cast<char>(base.find("1 0 obj")), 0};
-    const std::string source =
-        base + "6 0 obj\n" +
-        streamObject("/Type/XRef/Size 7/Root 1 0 R/Info 5 0 R/W[1 2 1]/Index[1 1]/Prev " +
-                         std::to_string(std::stol(base.substr(base.rfind("startxref") + 10))),
-                     rows) +
-        "\nendobj\nstartxref\n" + std::to_string(base.size()) + "\n%%EOF\n";
-    OpenDocument open(source);
-    EXPECT_EQ(open.document.addObject(new PDFNull)->getNumber(), 7);
-    const std::string updated = saved(open.document, true);
-    EXPECT_EQ(objectsBehind(updated, source.size()), (std::vector<int>{7, 5, 6}));
-    EXPECT_EQ(countOf(updated.substr(source.size()), "/Size 8 "), 1);
-    expectClean(updated);
-    // The stream lists itself now, so the next one gets a number of its own.
-    OpenDocument again(updated);
-    EXPECT_EQ(objectsBehind(saved(again.document, true), updated.size()), (std::vector<int>{5, 8}));
+    for (const bool isSigned : {false, true}) {
+        SCOPED_TRACE(isSigned);
+        PdfBuilder pdf = withInformation();
+        if (isSigned) {
+            pdf.objects[1].insert(
+                2, "/AcroForm<</Fields[<</FT/Sig/T(A)/V<</ByteRange[0 9 20 9]/Contents<00>>>>>]>>");
+        }
+        const std::string base = pdf.build();
+        const std::string rows{1, 0, static_cast<char>(base.find("1 0 obj")), 0};
+        const std::string source =
+            base + "6 0 obj\n" +
+            streamObject("/Type/XRef/Size 7/Root 1 0 R/Info 5 0 R/W[1 2 1]/Index[1 1]/Prev " +
+                             std::to_string(std::stol(base.substr(base.rfind("startxref") + 10))),
+                         rows) +
+            "\nendobj\nstartxref\n" + std::to_string(base.size()) + "\n%%EOF\n";
+        OpenDocument open(source);
+        EXPECT_EQ(open.document.addObject(new PDFNull)->getNumber(), 7);
+        const std::string updated = saved(open.document, true);
+        const int number = isSigned ? 8 : 6;
+        EXPECT_EQ(objectsBehind(updated, source.size()), (std::vector<int>{7, 5, number}));
+        EXPECT_EQ(countOf(updated.substr(source.size()), isSigned ? "/Size 9 " : "/Size 8 "), 1);
+        expectClean(updated);
+        // The stream lists itself now, so the next one gets a number of its own.
+        OpenDocument again(updated);
+        EXPECT_EQ(objectsBehind(saved(again.document, true), updated.size()),
+                  (std::vector<int>{5, isSigned ? 9 : 8}));
+    }
 }
 
 // LibreOffice loses pages and catalogs of an update when it signs next and has to change them, unless their
