@@ -21,6 +21,7 @@
 #include "operations/signing/outputSecurity.h"
 #include "operations/signing/signingContext.h"
 #include "operations/values/dateRecord.h"
+#include "pdfbase/document/wholeOutput.h"
 #include "pdfbase/page/pageGeometry.h"
 #include "pdfbase/security/pdfEncrypt.h"
 #include "pdfbase/signature/signatureContext.h"
@@ -308,6 +309,10 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
         state_.lasting.recipients = isForRecipients ? *recipients : QmCertInfos();
     }
     (isForRecipients ? state_.lasting.isCertificateEncrypted : state_.lasting.isPasswordEncrypted) = true;
+}
+
+void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients) {
+    write(output, settings, recipients, PDF_Base::isBetterWhole(document()->document()));
 }
 
 // A signed document gets an update: its bytes stay, and the changes are appended. So it can't be arranged for

@@ -73,8 +73,7 @@ public:
         }
     }
 
-    void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients,
-               bool isAnew = false);
+    void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients);
     // Returns warnings about the open document and about the last signature; usually empty.
     std::string warning() const;
     // The certificates of the time stamp in the last signature.
@@ -140,6 +139,7 @@ private:
     bool isOwner(const std::string& password) const;
     bool mayEncryptFor(const QmCertInfos& recipients) const;
     void setSecurity(const QmFileInfo& settings, const QmCertInfos* recipients);
+    void write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients, bool isAnew);
     struct Signer;
     struct Attempt;
     // The steps of sign().

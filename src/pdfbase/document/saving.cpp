@@ -10,6 +10,7 @@
 #include "pdfbase/copy/objectCopier.h"
 #include "pdfbase/document/documentState.h"
 #include "pdfbase/document/documentVersion.h"
+#include "pdfbase/document/wholeOutput.h"
 #include "pdfbase/fields/signatureSearch.h"
 #include "pdfbase/fonts/font.h"
 #include "pdfbase/io/fileWriter.h"
@@ -107,6 +108,16 @@ void separateAnnotationsAndForm(PDFDocImpl& document, SavePlan& plan, PlannedCha
 }
 
 }  // namespace
+
+// In an update with a cross-reference stream, separateAnnotationsAndForm() changes the pages. Programs with
+// PDFBox change them back when they sign visibly, and so break the author's certification. But a whole file
+// has a row of 20 bytes for each number, used or not, and these rows mustn't take most of it.
+bool isBetterWhole(PDFDocument& document) {
+    constexpr std::int64_t rowLength = 20;
+    const SourceState& source = document.getDocImpl()->source;
+    return source.reader && source.trailer->isType(PDFName("/XRef")) &&
+           2 * rowLength * source.nextObjectNumber <= source.reader->sourceLength();
+}
 
 void PDFDocImpl::save(const char* path, const OutputRequest& request) {
     if (!path) {

@@ -93,6 +93,38 @@ TEST(Signing, IsAcceptedByOtherReaders) {
     }
 }
 
+// Other programs are to sign in a new field, and some of them misread an update with a cross-reference
+// stream. So the file is written anew, unless that would break a signature, or add a row for each of many
+// unused numbers.
+TEST(Signing, PreparesFieldsThatOthersCanSign) {
+    const PdfBuilder pdf = PdfBuilder::withPages(3);
+    PdfBuilder unusedNumbers = pdf;
+    unusedNumbers.objects[100'000] = "(Last)";
+    const struct {
+        const char* what;
+        std::string file;
+        bool isUpdate;
+    } cases[] = {
+        {"table", pdf.build(), true},
+        {"hybrid", pdf.build(PdfBuilder::HYBRID), true},
+        {"xref stream", pdf.build(PdfBuilder::XREF_STREAM), false},
+        {"object streams", pdf.build(PdfBuilder::OBJECT_STREAMS), false},
+        {"unused numbers", unusedNumbers.build(PdfBuilder::XREF_STREAM), true},
+        {"signed", sign(pdf.build(PdfBuilder::OBJECT_STREAMS)), true},
+    };
+    for (const auto& [what, file, isUpdate] : cases) {
+        SCOPED_TRACE(what);
+        SigningToolkit toolkit(file);
+        QmDigsignInfo field;
+        field.setName("Customer");
+        ASSERT_TRUE(toolkit.createDigsign(field));
+        std::ostringstream out;
+        toolkit.outputDigsign(out, plain(), nullptr);
+        EXPECT_EQ(out.str().starts_with(file), isUpdate);
+        EXPECT_EQ(complaintsAbout(sign(out.str(), {.field = "Customer"}), file == cases[5].file ? 2 : 1), "");
+    }
+}
+
 TEST(Signing, KeepsTheOrderOfSigning) {
     const std::string file =
         sign(sign(withFields({"First", "Later"}), {.field = "Later"}), {.field = "First"});
