@@ -37,12 +37,11 @@ void CPDFAcroformEdit::announceSignature() {
         signaturesIn(*document_).empty()) {
         drawFields(*document_, UncertainForm::STAYS);
     }
-    document_->setHasSig(
-        !begun.empty() || std::any_of(fields_.begin(0), fields_.end(0), [](const PDFAcroform* field) {
-            PDFSmartPtr<PDFDictionary> signature;
-            return field->getAcroformType() == FIELD_SIGNATURE &&
-                   field->getSignature(signature, true) == PDFAcroform::SignatureState::PRESENT;
-        }));
+    // An empty field counts, too. Not every program that signs there later says so in the form, and who signs
+    // after that program mustn't change the form any more.
+    document_->setHasSig(std::any_of(fields_.begin(0), fields_.end(0), [](const PDFAcroform* field) {
+        return field->getAcroformType() == FIELD_SIGNATURE;
+    }));
 }
 
 void CPDFAcroformEdit::write(std::ostream& output, OutputRequest request) {

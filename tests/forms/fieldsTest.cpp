@@ -97,7 +97,9 @@ TEST(Fields, NewOnesNeedAPage) {
     const std::string result = form.save(true);
     const OpenForm again(result);
     EXPECT_EQ(again.field(u"here").getacroform()->getPageNo(), 2);
-    EXPECT_EQ(result.find("/SigFlags"), std::string::npos);
+    // The form says so already now. When it says so only after somebody has signed, his signature looks
+    // broken.
+    EXPECT_NE(result.find("/SigFlags 3"), std::string::npos);
 }
 
 TEST(Fields, PropertiesComeBack) {
