@@ -26,6 +26,17 @@ std::string contentsOf(const PDF_DigSign::PDFDigSignVerify& signature) {
     return signature.getContents(contents) ? contents.str() : std::string();
 }
 
+// Whether another program has changed what the signature covers. Programs that write the document anew leave
+// no acceptable range. Some programs on Node.js replace the line end behind the signed bytes before they add
+// theirs. Comparing the digest takes long for large files, so it is done only where this end looks changed.
+bool isBroken(const PDF_DigSign::PDFDigSignVerify& signature, const std::string& contents) {
+    PDF_Base::PDFDocument& document = *signature.getDoc();
+    const auto range =
+        PDF_Base::checkedByteRange(document, *signature.getSigDict()->getAcroformDic(), contents);
+    return !range || (!PDF_Base::endsLikeDocument(*document.getIstream(), *range) &&
+                      signature.canBeJudged() && !signature.verify());
+}
+
 }  // namespace
 
 void SigningContext::open(std::unique_ptr<std::istream> source, const char* password,
@@ -98,10 +109,10 @@ void SigningContext::scanFields() {
             fieldsByEnd.emplace(endOf({range[0], range[1], range[2], range[3]}), number);
             if (readSignatures.insert(signature.getSigDict()->getAcroformDic().get()).second) {
                 const std::string contents = contentsOf(signature);
-                state_.hasUnfinishedSignature |=
+                const bool isUnfinished =
                     contents.size() >= smallestRoom && contents.find_first_not_of('\0') == std::string::npos;
-                state_.hasBrokenSignature |= !PDF_Base::checkedByteRange(
-                    *state_.form->getDoc(), *signature.getSigDict()->getAcroformDic(), contents);
+                state_.hasUnfinishedSignature |= isUnfinished;
+                state_.hasBrokenSignature |= !isUnfinished && isBroken(signature, contents);
                 readContents.insert(contents);
             }
             PDF_Acroform::PL_VerifyDocPerm permission{};

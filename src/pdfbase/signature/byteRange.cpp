@@ -60,6 +60,10 @@ private:
 // A line end may follow the signed bytes: some programs end every file with one.
 constexpr std::int64_t longestLineEnd = 2;
 
+bool isLineEndOrEmpty(std::string_view text) {
+    return text.empty() || text == "\r" || text == "\n" || text == "\r\n";
+}
+
 }  // namespace
 
 bool readSignedBytes(std::istream& file, const CheckedByteRange& range, const TakeBlock& take) {
@@ -122,10 +126,17 @@ std::string signedEnd(std::istream& file, const CheckedByteRange& range) {
     return textAt(file, start, range.end() - start).value_or("");
 }
 
+bool endsLikeDocument(std::istream& file, const CheckedByteRange& range) {
+    constexpr std::string_view marker = "%%EOF";
+    const std::string end = signedEnd(file, range);
+    const std::size_t last = end.rfind(marker);
+    return last != std::string::npos && isLineEndOrEmpty(std::string_view(end).substr(last + marker.size()));
+}
+
 bool coversWholeInput(std::istream& file, const CheckedByteRange& range) {
     const std::int64_t rest = lengthOf(file) - range.end();
     const auto text = rest <= longestLineEnd ? textAt(file, range.end(), rest) : std::nullopt;
-    return text == "" || text == "\r" || text == "\n" || text == "\r\n";
+    return text && isLineEndOrEmpty(*text);
 }
 
 }  // namespace PDF_Base

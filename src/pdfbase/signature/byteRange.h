@@ -59,6 +59,9 @@ PDFCORE_EXPORT std::optional<CheckedByteRange> checkedByteRange(PDFDocument& doc
 // The last signed bytes, at most 1,024.
 std::string signedEnd(std::istream& file, const CheckedByteRange& range);
 
+// Whether the signed bytes end as documents do: with "%%EOF", and at most one line end.
+PDFCORE_EXPORT bool endsLikeDocument(std::istream& file, const CheckedByteRange& range);
+
 // True when at most one line end follows the second range: nobody has changed the document after signing.
 PDFCORE_EXPORT bool coversWholeInput(std::istream& file, const CheckedByteRange& range);
 

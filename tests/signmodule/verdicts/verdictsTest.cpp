@@ -10,6 +10,7 @@
 #include "pdfbase/security/pkcsio.h"
 #include "pdfbase/signature/documentSignature.h"
 #include "pdfbase/syntax/hexText.h"
+#include "signmodule/api/WynModuleImpl.h"
 #include "signmodule/documents/documents.h"
 #include "support/countingFile.h"
 #include "support/hurriedClock.h"
@@ -1313,6 +1314,38 @@ TEST_F(Verdicts, OnFieldsInAllPlaces) {
         if (isFound) {
             EXPECT_EQ(verifyAll(sign(file.bytes, u"Second")), WYN_VERIFY_MODIFIED);
         }
+    }
+}
+
+// Some programs replace the line end behind the signed bytes before they add something. Who signs next is
+// told so, but not where the signed bytes only end in an unusual way.
+TEST_F(Verdicts, OnChangedEndsAreToldToTheNextSigner) {
+    const struct {
+        const char* signedEnd;
+        const char* endNow;
+        bool isBroken;
+    } cases[] = {
+        {"", "", false},           {"\r\n", "\r\n", false},   {"\r\n", "\n", true},
+        {"\n \n", "\n \n", false}, {"\n \n", "\n\n\n", true}, {"\n% printed", "\n% printed", false},
+    };
+    for (const auto& [signedEnd, endNow, isBroken] : cases) {
+        SCOPED_TRACE(testing::PrintToString(signedEnd) + testing::PrintToString(endNow));
+        SignedFile file;
+        file.addField();
+        const std::size_t end = file.bytes.find_last_not_of('\n') + 1;
+        file.bytes.replace(end, std::string::npos, signedEnd);
+        signWhole(file);
+        file.bytes.replace(end, std::string::npos, endNow);
+        PdfBuilder addition;
+        addition.objects[30] = "(Added)";
+        SigningJob next(certificateOf(TestPki::signer()));
+        next.settings.sigField = visibleField(u"Next");
+        EXPECT_EQ(add(addition.update(file.bytes + (*endNow ? "" : "\n")), next).code, 0);
+        EXPECT_EQ(
+            WynModuleImpl::getWynModuleImplPtr(module)->getWarning(),
+            isBroken
+                ? "An earlier signature is invalid: a program has saved the whole document anew since then."
+                : "");
     }
 }
 
