@@ -218,11 +218,11 @@ bool PDFDocImpl::movePage(int from, int to) {
     if (from == to) {
         return true;
     }
+    separatePages();
     const PDFSmartPtr<PDFPage> page(getPage(from));
     if (!page || !getPage(to)) {
         return false;
     }
-    separatePages();
     placeOwnPages(*this);
     if (!moveInTree(*this, from, to)) {
         return false;

@@ -111,6 +111,31 @@ TEST(PageListEditing, KnowsThePlacesOfAPageApart) {
     EXPECT_FALSE(unmended.document.deletePage(8));
 }
 
+// The page A stands in the tree three times. The edit is the first thing that a program does with the
+// document.
+TEST(PageListEditing, EditedPagesChangeAlone) {
+    PdfBuilder pdf = PdfBuilder::withPages(3);
+    pdf.objects[2] = "<</Type/Pages/Count 3/MediaBox[0 0 99 99]/Resources<<>>/Kids[3 0 R 3 0 R 3 0 R]>>";
+    const std::string file = pdf.build();
+    bool (*const edits[])(PDFDocument&) = {
+        [](PDFDocument& document) { return document.movePage(2, 1); },
+        [](PDFDocument& document) { return document.swapPage(2, 1); },
+        [](PDFDocument& document) { return document.insertBlankPage(2, 9, 9, 0); },
+        [](PDFDocument& document) { return document.deletePage(2); },
+    };
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        std::istringstream source(file);
+        const OpenedDocument opened(source, DocumentKey(), OpenedFor::REWRITING);
+        ASSERT_TRUE(edit(opened.document()));
+        opened.document().getPage(1)->getPageDic()->setValue("/Mark", 1);
+        OpenDocument result(saved(opened.document(), false));
+        for (int number = 1; number <= result.document.getPageNum(); ++number) {
+            EXPECT_EQ(result.document.getPage(number)->getObject("/Mark", true) != nullptr, number == 1);
+        }
+    }
+}
+
 TEST(PageListEditing, MovedPagesLookTheSame) {
     const std::string source = threeLevels().build();
     const auto check = [&source](auto edit, const Names& expected) {
