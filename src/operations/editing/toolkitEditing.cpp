@@ -16,6 +16,9 @@ std::string editDocument(std::istream& input, const std::string& password, std::
     std::u16string missing;
     const auto source = openDocument(input, password, NeededPassword::OF_OWNER);
     withFailures(failures::pageEdit, [&] {
+        // Copied pages now get annotations of their own. Their numbers must be those that the descriptions in
+        // the list have, so no edit may make an object before.
+        source->document().getPage(1);
         EditedDocument edited(source->document());
         int number = 0;
         for (const qm_EditItem::Edit& edit : edits.getEditItem()->edits) {

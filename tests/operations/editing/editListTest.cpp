@@ -299,6 +299,42 @@ TEST(EditList, ChangesOnlyTheNoteThatWasRead) {
     EXPECT_EQ(codeOfEdit(file, [&](QmEditItem& list) { list.deleteAnnot(1, asRead); }), 0);
 }
 
+// Two pages share a note, as some programs copy them. A program reads the note of the second page, and makes
+// other edits first.
+TEST(EditList, FindsTheNotesOfCopiedPages) {
+    PdfBuilder pdf = textPages("A", 2);
+    for (const int page : {3, 5}) {
+        pdf.objects[page].insert(2, "/Annots[70 0 R]");
+    }
+    pdf.objects[70] = "<</Subtype/Text/Rect[20 20 40 40]/Contents(text)>>";
+    const std::string source = pdf.build();
+    OpenToolkit open(source);
+    QmAnnotInfo note;
+    ASSERT_TRUE(open.toolkit.enumAnnot(2, note));
+    note.setCommContents("changed");
+    QmOutlineInfo bookmark;
+    bookmark.setTitle("New");
+    const std::function<int(QmEditItem&)> firstEdits[] = {
+        [](QmEditItem&) { return 2; },
+        [](QmEditItem& list) {
+            return list.insertBlankPage(1, {300, 200}, PAGE_ROTATE_NONE) ? 3 : 0;
+        },
+        [&](QmEditItem& list) { return list.addOutline(bookmark) ? 2 : 0; },
+    };
+    for (const auto& edit : firstEdits) {
+        SCOPED_TRACE(&edit - firstEdits);
+        QmEditItem edits;
+        edits.modifyAnnot(edit(edits), note);
+        OpenToolkit result(edited(source, edits));
+        std::string notes;
+        for (int page = 1; page <= 3; ++page) {
+            QmAnnotInfo found;
+            notes += result.toolkit.enumAnnot(page, found) ? found.getCommContents() + " " : "";
+        }
+        EXPECT_EQ(notes, "text changed ");
+    }
+}
+
 TEST(EditList, TakesEveryFormAndSetting) {
     const TemporaryFolder folder;
     const std::string path = folder.file("a.pdf"), result = folder.file("b.pdf");
