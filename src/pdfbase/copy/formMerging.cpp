@@ -197,9 +197,10 @@ std::set<IndirectObj> partsOnOtherPages(PDFDocImpl& document, PDFDocImpl& source
         if (shared && !lists.insert(shared->getReference()).second) {
             continue;
         }
-        const auto* const annotations = page->getOwner() == source.owner
-                                            ? objectAs<PDFObjectArray>(page->getObject("/Annots", true))
-                                            : nullptr;
+        const auto* const annotations =
+            page->getOwner() == source.owner
+                ? entry<PDFObjectArray>(page->getPageDic(), "/Annots", source.owner)
+                : nullptr;
         for (std::size_t i = 0; annotations && i < annotations->elements.size(); ++i) {
             // This goes up by /Parent, because in damaged forms a field doesn't list all its parts.
             const auto* part = objectAs<PDFIndirect>(annotations->elements[i].get());

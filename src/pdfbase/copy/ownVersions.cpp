@@ -1,6 +1,7 @@
 #include "pdfbase/copy/ownVersions.h"
 
 #include <set>
+#include <utility>
 
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/destinations.h"
@@ -29,6 +30,14 @@ PDFSmartPtr<PDFObject> copyFrom(PDFDocument* source, PDFObject& original) {
 }
 
 }  // namespace
+
+void OwnVersions::takeShared(PDFPage& page, const PDFName& key) {
+    if (key == "/Resources" && !std::exchange(page.hasOwnResources_, true)) {
+        takeResources(page);
+    } else if (key == "/Annots" && !std::exchange(page.hasOwnAnnotations_, true)) {
+        takeAnnotations(page);
+    }
+}
 
 void OwnVersions::takePage(PDFPage& page) {
     const PDFSmartPtr<PDFDictionary> complete = completeCopy(page, true);

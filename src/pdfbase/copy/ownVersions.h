@@ -28,9 +28,8 @@ public:
     // Gives an added page a dictionary of its own. When the page comes from a document that has changed it,
     // the changes come along.
     void takePage(PDFPage& page);
-    // The same for the resources and annotations of a page that has its own dictionary.
-    void takeResources(PDFPage& page);
-    void takeAnnotations(PDFPage& page);
+    // Gives a page that has its own dictionary its own resources or annotations, too, if `key` names them.
+    void takeShared(PDFPage& page, const PDFName& key);
     // Called when an added page is deleted. When it is added again, it is as in the other document.
     void forget(const PDFPage& page);
 
@@ -51,6 +50,8 @@ public:
 private:
     // New annotations that another document has put on the page, and their copies.
     using AddedObjects = std::map<CopyKey, PDFSmartPtr<PDFIndirect>>;
+    void takeResources(PDFPage& page);
+    void takeAnnotations(PDFPage& page);
     PDFDictionary* take(PDFObject* value, const PDFPage& page, AddedObjects& added);
     void redirect(PDFObject& holder, const AddedObjects& added) const;
 

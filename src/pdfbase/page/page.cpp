@@ -89,6 +89,10 @@ PDFObject* PDFPage::getObject(const PDFName& key, bool resolve) {
     if (!page) {
         return nullptr;
     }
+    // Whoever asks for the resources or annotations may change them. So an added page gets its own now.
+    if (resolve && ownDictionary_) {
+        document_->getDocImpl()->ownVersions.takeShared(*this, key);
+    }
     return resolve ? entry(page, key, owner_) : page->getValueOf(key);
 }
 
@@ -227,11 +231,8 @@ PDFNumeric* PDFPage::getRotation() {
     return numberIn(inherited<PDFObject>("/Rotate", false));
 }
 
-// Whoever asks for the resources may change them. So an added page gets its own now.
 PDFDictionary* PDFPage::getResource() {
-    if (ownDictionary_ && !std::exchange(hasOwnResources_, true)) {
-        document_->getDocImpl()->ownVersions.takeResources(*this);
-    }
+    getObject("/Resources", true);
     return inherited<PDFDictionary>("/Resources", true);
 }
 

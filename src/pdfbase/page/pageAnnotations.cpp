@@ -61,12 +61,7 @@ PDFPage::~PDFPage() {
     }
 }
 
-// Whoever asks for the annotations may change them. So an added page gets its own now.
 PDFObject* PDFPage::getAnnots() {
-    if (ownDictionary_ && !hasOwnAnnotations_) {
-        hasOwnAnnotations_ = true;
-        document_->getDocImpl()->ownVersions.takeAnnotations(*this);
-    }
     return getObject("/Annots", true);
 }
 

@@ -372,6 +372,35 @@ TEST(AddedPages, TakeAlongWhatWasWrittenOnThem) {
     }
 }
 
+// Whichever function gives the resources or annotations of an added page, a change of them is a change of
+// this page alone.
+TEST(AddedPages, LeaveTheLetterheadAsItIs) {
+    PdfBuilder pdf = textPages("A", 1);
+    pdf.objects[3].insert(2, "/Resources 60 0 R/Annots 61 0 R");
+    pdf.objects[60] = "<</Font<</F 50 0 R>>>>";
+    pdf.objects[61] = "[62 0 R]";
+    pdf.objects[62] = "<</Subtype/Text/Rect[0 0 9 9]>>";
+    PDFObject* (*const ways[])(PDFPage&) = {
+        [](PDFPage& page) -> PDFObject* { return page.getResource(); },
+        [](PDFPage& page) { return page.getObject("/Resources", true); },
+        [](PDFPage& page) {
+            return followed(objectAs<PDFObjectArray>(page.getAnnots())->elements.at(0).get());
+        },
+        [](PDFPage& page) {
+            return followed(objectAs<PDFObjectArray>(page.getObject("/Annots", true))->elements.at(0).get());
+        },
+    };
+    for (const auto& ask : ways) {
+        SCOPED_TRACE(&ask - ways);
+        LoadedFile letterhead(pdf.build());
+        PDFDocument letter;
+        ASSERT_TRUE(letter.addPage(letterhead.document.getPage(1)));
+        objectAs<PDFDictionary>(ask(*letter.getPage(1)))->put("/Seal", new PDFString("Brown"));
+        EXPECT_EQ(countOf(saved(letter, false), "(Brown)"), 1);
+        EXPECT_EQ(countOf(saved(letterhead.document, false), "(Brown)"), 0);
+    }
+}
+
 // A program makes letters from a template. What was filled in goes with the page, also into other documents,
 // and the next letter has nothing of it.
 TEST(AddedPages, KeepWhatWasFilledIn) {
