@@ -6,8 +6,10 @@
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/reader.h"
 #include "pdfbase/object/containedReferences.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/page/sharedPictures.h"
 
 namespace PDF_Base {
 
@@ -64,7 +66,19 @@ void OwnVersions::takeResources(PDFPage& page) {
         }
         return entry<PDFDictionary>(&holder, key, page.getOwner());
     };
+    // Thousands of pages may share a list of thousands of pictures. Shorter lists stay whole, because
+    // programs draw pictures of a letterhead by their names.
+    constexpr int longList = 200;
+    auto* const pictures = entry<PDFDictionary>(
+        entry<PDFDictionary>(page.getPageDic(), "/Resources", page.getOwner()), "/XObject", page.getOwner());
+    const PDFSmartPtr<PDFDictionary> needed =
+        pictures && pictures->size() > longList
+            ? picturesNeededOn(page, *pictures, budgetFor(*page.getOwner()->getDocImpl()))
+            : nullptr;
     if (PDFDictionary* const resources = takeEntry(*page.getPageDic(), "/Resources")) {
+        if (needed) {
+            resources->store("/XObject", copyFrom(page.getOwner(), *needed).get());
+        }
         const PDFDictionary::Entries kinds = resources->entries();
         for (const auto& [kind, named] : kinds) {
             takeEntry(*resources, kind);
@@ -100,6 +114,11 @@ void OwnVersions::takeAnnotations(PDFPage& page) {
     for (PDFDictionary* const dictionary : taken) {
         redirect(*dictionary, added);
     }
+}
+
+UnpackingBudget& OwnVersions::budgetFor(const PDFDocImpl& source) {
+    const std::int64_t length = source.source.reader ? source.source.reader->sourceLength() : 0;
+    return budgets_.try_emplace(&source, length).first->second;
 }
 
 // Returns the dictionary that a value is or leads to; null when there is none. A reference to a dictionary of
@@ -150,6 +169,7 @@ void OwnVersions::forget(const PDFPage& page) {
         }
     }
     originalsOn_.erase(&page);
+    budgets_.erase(page.getOwner()->getDocImpl());
     scales_.erase(keyOf(page.getPageIndObj(), *page.getOwner()->getDocImpl()));
 }
 

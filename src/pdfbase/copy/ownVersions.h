@@ -6,6 +6,7 @@
 #include <set>
 
 #include "pdfbase/copy/copyKey.h"
+#include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
 #include "pdfbase/object/dictionary.h"
 #include "pdfbase/object/reference.h"
@@ -50,6 +51,7 @@ public:
 private:
     // New annotations that another document has put on the page, and their copies.
     using AddedObjects = std::map<CopyKey, PDFSmartPtr<PDFIndirect>>;
+    UnpackingBudget& budgetFor(const PDFDocImpl& source);
     void takeResources(PDFPage& page);
     void takeAnnotations(PDFPage& page);
     PDFDictionary* take(PDFObject* value, const PDFPage& page, AddedObjects& added);
@@ -59,6 +61,9 @@ private:
     std::map<CopyKey, Version> versions_;
     std::map<const PDFPage*, std::set<CopyKey>> originalsOn_;
     std::map<IndirectObj, CopyKey> originals_;  // by the references to the versions
+    // How much may still be read in other documents to find out what their pages show. Thousands of pages may
+    // share long contents or lists of annotations.
+    std::map<const PDFDocImpl*, UnpackingBudget> budgets_;
     struct Scale {
         float horizontal = 1;
         float vertical = 1;

@@ -143,6 +143,7 @@ public:
             if (lists_.contains(dictionary) || ((array || dictionary) && !known_.insert(value).second)) {
                 continue;
             }
+            limit_.take(UnpackingBudget::smallestObject);  // thousands of pages may need the same objects
             if (array) {
                 for (const auto& element : array->elements) {
                     add(element.get());
@@ -250,6 +251,32 @@ std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDF
     return needed.unneeded();
 } catch (const Failure&) {
     return {};  // the file is damaged or made to take hours: the pictures stay
+}
+
+PDFSmartPtr<PDFDictionary> picturesNeededOn(PDFPage& page, PDFDictionary& list, UnpackingBudget& limit) try {
+    PDFDocImpl& document = *page.getOwner()->getDocImpl();
+    std::set<IndirectObj> candidates;
+    for (const auto& [name, picture] : list.entries()) {
+        if (const auto* const reference = ownReference(picture.get(), document)) {
+            candidates.insert(reference->getReference());
+        }
+    }
+    NeededObjects needed(document, std::move(candidates), limit);
+    needed.addList(&list);
+    needed.addEntries(page.getPageDic(), {"/Parent", "/Contents", "/Resources"});
+    needed.addEntries(resourcesOf(page), {"/XObject"});
+    needed.addNamed(&list, namesOn(page, limit));
+    const std::set<IndirectObj> unneeded = needed.unneeded();
+    const auto kept = makeObject<PDFDictionary>();
+    for (const auto& [name, picture] : list.entries()) {
+        const auto* const reference = ownReference(picture.get(), document);
+        if (!reference || !unneeded.contains(reference->getReference())) {
+            kept->store(name, picture->clone(true).get());
+        }
+    }
+    return kept;
+} catch (const Failure&) {
+    return nullptr;
 }
 
 }  // namespace PDF_Base

@@ -9,8 +9,10 @@
 
 namespace PDF_Base {
 
+class PDFDictionary;
 class PDFDocImpl;
 class PDFPage;
+class UnpackingBudget;
 
 // Many programs write one list of resources for all pages, so pages name pictures that only other pages draw.
 // A file that gets only the wanted pages doesn't need these pictures. Forms count as pictures here: they are
@@ -21,5 +23,10 @@ class PDFPage;
 // nothing when the search fails or would take too long.
 std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDFPage*>& unwanted,
                                      const std::vector<PDFPage*>& wanted);
+
+// Returns a list with those pictures that a page needs of the one in its resources. When the contents of the
+// page can't be read, these are all pictures. Returns null when the search fails or would take more than the
+// limit.
+PDFSmartPtr<PDFDictionary> picturesNeededOn(PDFPage& page, PDFDictionary& list, UnpackingBudget& limit);
 
 }  // namespace PDF_Base

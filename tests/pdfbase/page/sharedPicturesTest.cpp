@@ -5,6 +5,8 @@
 
 #include "pdfbase/codecs/filterChain.h"
 #include "pdfbase/document/savedDocument.h"
+#include "pdfbase/object/entries.h"
+#include "pdfbase/page/page.h"
 #include "support/pdfBuilder.h"
 
 using namespace PDF_Base;
@@ -77,6 +79,36 @@ TEST(SharedPictures, GoWithTheirPages) {
             for (const char* const gone : {"%second", "%in-second"}) {
                 EXPECT_EQ(file.find(gone) == std::string::npos, row.isReadable) << gone;
             }
+        }
+    }
+}
+
+// Somebody draws on pages that were added from another document. Each page then gets a list of its own, and
+// thousands of long lists would fill the disk. The page draws "/P0", which draws "/P1" of the page's list,
+// and "/P2" is drawn by a stamp. Programs draw the pictures of a letterhead by their names, so short lists
+// stay whole.
+TEST(SharedPictures, AreOnlyThoseThatAnAddedPageNeeds) {
+    for (const int count : {200, 201}) {
+        for (const bool isDirect : {false, true}) {
+            SCOPED_TRACE(std::to_string(count) + (isDirect ? " direct" : ""));
+            PdfBuilder pdf = PdfBuilder::withPages(2);
+            std::string list;
+            for (int i = 0; i < count; ++i) {
+                list += "/P" + std::to_string(i) + " " + std::to_string(100 + i) + " 0 R";
+                pdf.objects[100 + i] = streamObject("/Subtype/Form/BBox[0 0 9 9]", i == 0 ? "/P1 Do" : "");
+            }
+            pdf.objects[50] = "<</XObject" + (isDirect ? "<<" + list + ">>" : " 51 0 R") + ">>";
+            pdf.objects[51] = "<<" + list + ">>";
+            pdf.objects[60] = "<</Subtype/Stamp/Rect[0 0 9 9]/AP<</N 61 0 R>>>>";
+            pdf.objects[61] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "/P2 Do");
+            pdf.objects[3].insert(2, "/Resources 50 0 R/Annots[60 0 R]");
+            pdf.objects[4] = streamObject("", "/P0 Do");
+            OpenDocument source(pdf.build());
+            PDFDocument numbered;
+            ASSERT_TRUE(numbered.addPage(source.document.getPage(1)));
+            auto* const own = entry<PDFDictionary>(numbered.getPage(1)->getResource(), "/XObject");
+            EXPECT_EQ(own->size(), count == 200 ? 200 : 3);
+            EXPECT_TRUE(own->getValueOf("/P0") && own->getValueOf("/P1") && own->getValueOf("/P2"));
         }
     }
 }
