@@ -25,7 +25,7 @@ test=(
     git python3 ccache binutils
     clang-format clang-tidy libclang-rt-dev llvm libgtest-dev libgmock-dev libbenchmark-dev
     libnss3-tools libxml2-utils slapd qpdf python3-pikepdf mupdf-tools locales
-    fonts-noto-cjk fonts-urw-base35 fonts-ipafont-gothic fonts-dejavu-core fonts-lohit-deva libharfbuzz-bin
+    fonts-noto-cjk fonts-noto-core fonts-urw-base35 fonts-ipafont-gothic fonts-dejavu-core fonts-lohit-deva libharfbuzz-bin
     netpbm img2pdf libjpeg-turbo-progs libtiff-tools libopenjp2-tools jbig2dec
     libgsf-bin file zip unzip
     xvfb xdotool x11-utils

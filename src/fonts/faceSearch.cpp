@@ -23,6 +23,7 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcCharSetHasChar);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcConfigBuildFonts);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcConfigParseAndLoad);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcConfigSubstitute);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcDefaultSubstitute);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcFontList);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcFontSetDestroy);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_FONTCONFIG, FcFontSort);
@@ -109,6 +110,8 @@ bool canBeEmbedded(const FcPattern* font) {
 // The fonts, sorted by how well they fit the pattern.
 FontSet sortedFonts(FcPattern* pattern) {
     FcConfigSubstitute(configuration(), pattern, FcMatchPattern);
+    // The defaults decide between fonts that fit equally well, so the order is that of other programs.
+    FcDefaultSubstitute(pattern);
     FcResult result = FcResultMatch;
     return FontSet(FcFontSort(configuration(), pattern, FcFalse, nullptr, &result));
 }

@@ -60,4 +60,6 @@ TEST(FontSearch, FamilyWithACharacter) {
                         icu::UnicodeString(static_cast<UChar32>(character))) > 0);
     }
     EXPECT_FALSE(familyWith(0x10FFFF));
+    // Noto Looped Thai, which would come first otherwise, hides the tone marks behind the vowels.
+    EXPECT_EQ(familyWith(U'ป'), u"Noto Sans Thai");
 }
