@@ -111,12 +111,14 @@ void separateAnnotationsAndForm(PDFDocImpl& document, SavePlan& plan, PlannedCha
 
 // In an update with a cross-reference stream, separateAnnotationsAndForm() changes the pages. Programs with
 // PDFBox change them back when they sign visibly, and so break the author's certification. But a whole file
-// has a row of 20 bytes for each number, used or not, and these rows mustn't take most of it.
+// has a row of 20 bytes for each number, used or not, and these rows mustn't take most of it. Nor is anything
+// lost that somebody may have signed, such as usage rights.
 bool isBetterWhole(PDFDocument& document) {
     constexpr std::int64_t rowLength = 20;
     const SourceState& source = document.getDocImpl()->source;
     return source.reader && source.trailer->isType(PDFName("/XRef")) &&
-           2 * rowLength * source.nextObjectNumber <= source.reader->sourceLength();
+           2 * rowLength * source.nextObjectNumber <= source.reader->sourceLength() &&
+           !mayHoldSignatures(document);
 }
 
 void PDFDocImpl::save(const char* path, const OutputRequest& request) {

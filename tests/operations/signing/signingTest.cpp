@@ -100,19 +100,24 @@ TEST(Signing, PreparesFieldsThatOthersCanSign) {
     const PdfBuilder pdf = PdfBuilder::withPages(3);
     PdfBuilder unusedNumbers = pdf;
     unusedNumbers.objects[100'000] = "(Last)";
+    PdfBuilder usageRights = pdf;
+    usageRights.objects[1].insert(2, "/Perms<</UR3 20 0 R>>");
+    usageRights.objects[20] = "<</ByteRange[0 9 20 9]/Contents<00>>>";
     const struct {
         const char* what;
         std::string file;
         bool isUpdate;
+        std::size_t signatures = 1;  // with the one in the new field
     } cases[] = {
         {"table", pdf.build(), true},
         {"hybrid", pdf.build(PdfBuilder::HYBRID), true},
         {"xref stream", pdf.build(PdfBuilder::XREF_STREAM), false},
         {"object streams", pdf.build(PdfBuilder::OBJECT_STREAMS), false},
         {"unused numbers", unusedNumbers.build(PdfBuilder::XREF_STREAM), true},
-        {"signed", sign(pdf.build(PdfBuilder::OBJECT_STREAMS)), true},
+        {"usage rights", usageRights.build(PdfBuilder::XREF_STREAM), true},
+        {"signed", sign(pdf.build(PdfBuilder::OBJECT_STREAMS)), true, 2},
     };
-    for (const auto& [what, file, isUpdate] : cases) {
+    for (const auto& [what, file, isUpdate, signatures] : cases) {
         SCOPED_TRACE(what);
         SigningToolkit toolkit(file);
         QmDigsignInfo field;
@@ -121,7 +126,7 @@ TEST(Signing, PreparesFieldsThatOthersCanSign) {
         std::ostringstream out;
         toolkit.outputDigsign(out, plain(), nullptr);
         EXPECT_EQ(out.str().starts_with(file), isUpdate);
-        EXPECT_EQ(complaintsAbout(sign(out.str(), {.field = "Customer"}), file == cases[5].file ? 2 : 1), "");
+        EXPECT_EQ(complaintsAbout(sign(out.str(), {.field = "Customer"}), signatures), "");
     }
 }
 
