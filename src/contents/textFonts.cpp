@@ -32,6 +32,13 @@ char32_t plainForm(char32_t character) {
                : 0;
 }
 
+// Whether a letter that stands for itself may have marks far above or below it. Vietnamese letters can have
+// two.
+bool mayReachFar(UChar32 character) {
+    constexpr UChar32 firstVietnamese = 0x1E00, lastVietnamese = 0x1EFF;
+    return (character >= firstVietnamese && character <= lastVietnamese) || isFromTheRight(character);
+}
+
 }  // namespace
 
 Font* embeddedFont(PDFDocument& document, const char16_t* family, int weight, bool italic) {
@@ -216,6 +223,25 @@ std::vector<TextFonts::Run> TextFonts::runs(const icu::UnicodeString& text) {
         }
     }
     return runs;
+}
+
+Reach TextFonts::reachOf(const icu::UnicodeString& text) {
+    Reach reach;
+    for (const Run& run : isForFields_ ? std::vector<Run>() : runs(text)) {
+        const BaseFont& font = *faces_[run.face].font.getFontDetail()->getBaseFont();
+        for (int begin = 0; begin < run.text.length();) {
+            const TextPiece piece = pieceAt(run.text, begin);
+            while (begin < piece.end) {
+                const int end = piece.isArranged ? piece.end : run.text.moveIndex32(begin, 1);
+                if (piece.isArranged || mayReachFar(run.text.char32At(begin))) {
+                    const Reach part = PDF_Base::reachOf(font, {run.text, begin, end - begin});
+                    reach = {std::max(reach.above, part.above), std::max(reach.below, part.below)};
+                }
+                begin = end;
+            }
+        }
+    }
+    return reach;
 }
 
 float TextFonts::widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace) {

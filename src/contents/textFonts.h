@@ -11,6 +11,7 @@
 
 #include "contents/export.h"
 #include "pdfbase/fonts/font.h"
+#include "pdfbase/fonts/textPiece.h"
 
 namespace PDF_Base {
 
@@ -36,6 +37,9 @@ public:
     std::vector<int> widthsOf(const icu::UnicodeString& text);
     // The width of a text in points, as show() writes it.
     float widthOf(const icu::UnicodeString& text, float size, float charSpace, float wordSpace);
+    // How far the text reaches above and below its line. Letters that every line has room for don't count.
+    // The result is nothing for the fields of a form, where all lines have the same place.
+    Reach reachOf(const icu::UnicodeString& text);
 
     // Returns the characters of the text that no installed font has, each once. show() writes "?" for them.
     icu::UnicodeString missingFrom(const icu::UnicodeString& text);

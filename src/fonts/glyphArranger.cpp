@@ -24,6 +24,7 @@ QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_buffer_set_language);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_face_get_upem);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_font_create);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_font_destroy);
+QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_font_get_glyph_extents);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_language_from_string);
 QUILLMARK_LATE_FUNCTION(QUILLMARK_HARFBUZZ, hb_shape);
 
@@ -77,11 +78,16 @@ std::vector<PlacedGlyph> GlyphArranger::arrange(const icu::UnicodeString& letter
     for (std::size_t i = 0; i < glyphs.size(); ++i) {
         const int x = handles_->thousandths(position + places[i].x_offset);
         position += places[i].x_advance;
+        hb_glyph_extents_t ink{};  // stays empty when the font doesn't tell it
+        hb_font_get_glyph_extents(handles_->font.get(), glyphs[i].codepoint, &ink);
+        const int top = places[i].y_offset + ink.y_bearing;
         result.push_back({.glyph = static_cast<std::uint16_t>(glyphs[i].codepoint),
                           .character = static_cast<int>(glyphs[i].cluster),
                           .x = x,
                           .y = handles_->thousandths(places[i].y_offset),
-                          .end = handles_->thousandths(position)});
+                          .end = handles_->thousandths(position),
+                          .top = handles_->thousandths(top),
+                          .bottom = handles_->thousandths(top + ink.height)});
     }
     return result;
 }

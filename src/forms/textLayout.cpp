@@ -194,7 +194,7 @@ Wrapped wrap(const std::vector<Paragraph>& paragraphs, int width, std::size_t mo
 
 // The number of lines that can be seen whole; at least 1, because one line is always shown.
 std::size_t wholeLines(float height, const TextBlock& block) {
-    const float room = height / block.size - block.ascent() - TextBlock::descent;
+    const float room = height / block.size - block.ascent() - block.descent();
     return 1 + static_cast<std::size_t>(std::max(room, 0.0F) / TextBlock::lineDistance);
 }
 
@@ -226,22 +226,8 @@ int widestWord(const std::vector<Paragraph>& paragraphs) {
     return widest;
 }
 
-}  // namespace
-
-float TextBlock::height() const {
-    return lines.empty() ? 0
-                         : size * (ascent() + descent + lineDistance * static_cast<float>(lines.size() - 1));
-}
-
-TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, float width, float height,
-                  FontSizes sizes) {
-    std::vector<Paragraph> paragraphs;
-    bool isTall = false;
-    for (const UnicodeString& text : texts) {
-        paragraphs.push_back(measured(text, fonts));
-        isTall = isTall || std::any_of(text.getBuffer(), text.getBuffer() + text.length(),
-                                       [](char16_t unit) { return unit > 0xA0; });
-    }
+TextBlock fitParagraphs(const std::vector<Paragraph>& paragraphs, bool isTall, PDF_Base::Reach reach,
+                        float width, float height, FontSizes sizes) {
     const auto lineWidth = [width](float size) { return static_cast<int>(width * 1000 / size); };
     const auto wrapped = [&](TextBlock& block) {
         Wrapped text = wrap(paragraphs, lineWidth(block.size), wholeLines(height, block), sizes.keepsWords);
@@ -250,14 +236,15 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
         return text;
     };
     const auto fits = [&](float size) {
-        TextBlock block{{}, size, isTall};
+        TextBlock block{{}, size, isTall, reach};
         return wrapped(block).isComplete;
     };
     // In a smaller size, the text may need more lines when words stay whole, or when a paragraph begins with
     // blanks. Then all sizes are tried, from the largest down.
-    const bool isSteady = !sizes.keepsWords && std::ranges::none_of(texts, [](const UnicodeString& text) {
-        return text.startsWith(UnicodeString(u' '));
-    });
+    const bool isSteady =
+        !sizes.keepsWords && std::ranges::none_of(paragraphs, [](const Paragraph& paragraph) {
+            return paragraph.text.startsWith(UnicodeString(u' '));
+        });
     const int widest = widestWord(paragraphs);
     std::optional<TextBlock> compromise, lastResort;
     for (float size = isSteady ? largestFitting(sizes, fits) : sizes.largest; size >= sizes.smallest;
@@ -268,7 +255,7 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
         if (compromise && lineWidth(size) < widest) {
             continue;  // a word would be broken in this size
         }
-        TextBlock block{{}, size, isTall};
+        TextBlock block{{}, size, isTall, reach};
         const Wrapped text = wrapped(block);
         if (!text.isComplete) {
             continue;
@@ -284,9 +271,35 @@ TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, flo
     if (compromise || lastResort) {
         return compromise ? *compromise : *lastResort;
     }
-    TextBlock smallest{{}, sizes.smallest, isTall, true};
+    TextBlock smallest{{}, sizes.smallest, isTall, reach, true};
     wrapped(smallest);
     return smallest;
+}
+
+}  // namespace
+
+float TextBlock::height() const {
+    return lines.empty()
+               ? 0
+               : size * (ascent() + descent() + lineDistance * static_cast<float>(lines.size() - 1));
+}
+
+TextBlock fitText(const std::vector<UnicodeString>& texts, TextFonts& fonts, float width, float height,
+                  FontSizes sizes) {
+    std::vector<Paragraph> paragraphs;
+    bool isTall = false;
+    PDF_Base::Reach reach;
+    for (const UnicodeString& text : texts) {
+        const PDF_Base::Reach ofText = fonts.reachOf(text);
+        reach = {paragraphs.empty() ? ofText.above : reach.above, ofText.below};
+        paragraphs.push_back(measured(text, fonts));
+        isTall = isTall || std::any_of(text.getBuffer(), text.getBuffer() + text.length(),
+                                       [](char16_t unit) { return unit > 0xA0; });
+    }
+    const TextBlock block = fitParagraphs(paragraphs, isTall, reach, width, height, sizes);
+    const bool isCutForMarks = block.isCut && (reach.above > 0 || reach.below > 0);
+    // In a very small place, whole lines matter more than whole marks.
+    return isCutForMarks ? fitParagraphs(paragraphs, isTall, {}, width, height, sizes) : block;
 }
 
 TextBlock inOneLine(const UnicodeString& text, TextFonts& fonts, float size) {

@@ -19,16 +19,23 @@ using PDF_Base::TextFonts;
 struct TextBlock {
     std::vector<icu::UnicodeString> lines;
     float size = 0;
-    bool isTall = false;  // the text has characters beyond ASCII, which may be taller
-    bool isCut = false;   // the text doesn't fit, and its last lines may be missing
+    bool isTall = false;    // the text has characters beyond ASCII, which may be taller
+    PDF_Base::Reach reach;  // of the first paragraph above its line, and of the last one below
+    bool isCut = false;     // the text doesn't fit, and its last lines may be missing
 
     float height() const;
     // The distance from the top of the block to the first base line. The unit is the font size, also for the
     // numbers below.
-    float ascent() const { return isTall ? 0.9F : 0.76F; }
+    float ascent() const { return roomFor(reach.above, isTall ? 0.9F : 0.76F); }
+    float descent() const { return roomFor(reach.below, 0.22F); }
 
     static constexpr float lineDistance = 1.18F;
-    static constexpr float descent = 0.22F;
+
+private:
+    static float roomFor(int thousandths, float usual) {
+        const float needed = static_cast<float>(thousandths) / 1000;
+        return needed <= usual ? usual : needed + 0.02F;
+    }
 };
 
 struct FontSizes {

@@ -42,10 +42,12 @@ void prepare(CSigField& field, int rotation, float fontSize, int textBits, PL_Si
     field.buildAppearance();
 }
 
-// Returns a picture of each page in shades of grey. It has one byte for each point, row by row from the top.
-std::vector<std::string> render(const std::string& path, int pages) {
+// Returns a picture of each page in shades of grey. It has one byte for each dot, row by row from the top,
+// and `scale` dots for a point.
+std::vector<std::string> render(const std::string& path, int pages, int scale = 1) {
     const TemporaryFolder folder;
-    const ToolResult result = runTool({"pdftoppm", "-gray", "-r", "72", path, folder.file("page")});
+    const ToolResult result =
+        runTool({"pdftoppm", "-gray", "-r", std::to_string(72 * scale), path, folder.file("page")});
     if (result.exitCode != 0 || !result.errors.empty()) {
         throw std::runtime_error(result.errors);
     }
@@ -54,7 +56,8 @@ std::vector<std::string> render(const std::string& path, int pages) {
         char name[32];
         std::snprintf(name, sizeof name, "page-%0*d.pgm", pages > 9 ? 2 : 1, page);
         const std::string image = readFile(folder.file(name));
-        images.push_back(image.substr(image.size() - pageWidth * pageHeight));
+        images.push_back(
+            image.substr(image.size() - static_cast<std::size_t>(pageWidth * pageHeight * scale * scale)));
     }
     return images;
 }
@@ -139,6 +142,34 @@ TEST(Appearance, LongNamesStayLargeAndWhole) {
                         R"(<word xMin="%lf" yMin="%lf" xMax="%lf" yMax="%lf")", &left, &top, &right, &bottom),
             4);
         EXPECT_GT(bottom - top, 13);
+    }
+}
+
+// The marks of some scripts reach far above or below the line. Ink at the edge of the text's place would mean
+// that something is cut off.
+TEST(Appearance, LargeNamesHaveAllTheirMarks) {
+    const TemporaryFolder folder;
+    for (const char* const name : {"Ẩn", "ปิ่น", "ญู", "कृ", "চৌধু", "សុី", "သူကြွ", "إيمي", "جِي"}) {
+        SCOPED_TRACE(name);
+        TestCertificate request;
+        request.subject = {{"CN", name}};
+        request.curve = "P-256";
+        const OpenForm form(emptyPages(1).build());
+        CSigField& field = form.newField(u"field");
+        field.setRectangle({10, 190, 50, 150}, false);
+        PL_uFontTD font;
+        font.size = 200;  // the name becomes as large as fits
+        field.setFont(font);
+        beginSignature(field, issueCertificate(request));
+        field.setSigCfgTextGraphic(0, GRAPHIC_NAME);
+        field.buildAppearance();
+        writeFile(folder.file("page.pdf"), form.save(false));
+        constexpr int scale = 4, margin = 4;
+        const std::string image = render(folder.file("page.pdf"), 1, scale)[0];
+        const std::string empty(pageWidth * scale, '\xFF');
+        for (const std::size_t row : {(50 + margin) * scale, (150 - margin) * scale - 1}) {
+            EXPECT_TRUE(image.substr(row * empty.size(), empty.size()) == empty) << row;
+        }
     }
 }
 

@@ -258,6 +258,17 @@ std::vector<int> letterWidths(const BaseFont& font, const icu::UnicodeString& pi
     return widths;
 }
 
+Reach reachOf(const BaseFont& font, const icu::UnicodeString& piece) {
+    const auto* const composite = dynamic_cast<const CJKFont*>(&font);
+    Reach reach;
+    for (const qmf::PlacedGlyph& placed :
+         composite ? composite->placedGlyphs(piece) : std::vector<qmf::PlacedGlyph>()) {
+        reach.above = std::max(reach.above, placed.top);
+        reach.below = std::max(reach.below, -placed.bottom);
+    }
+    return reach;
+}
+
 float CJKFont::getWidth(const icu::UnicodeString& text) const {
     int width = 0;
     for (int begin = 0; begin < text.length();) {

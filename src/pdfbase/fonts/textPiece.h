@@ -56,6 +56,14 @@ PDFCORE_EXPORT ArrangedText arrange(BaseFont& font, const icu::UnicodeString& pi
 // units and at the marks that belong to it.
 PDFCORE_EXPORT std::vector<int> letterWidths(const BaseFont& font, const icu::UnicodeString& piece);
 
+// How far the ink of a text reaches above and below the line on which its letters stand, in thousandths of
+// the font size.
+struct Reach {
+    int above = 0, below = 0;
+};
+// Returns nothing when the font can't arrange text.
+PDFCORE_EXPORT Reach reachOf(const BaseFont& font, const icu::UnicodeString& piece);
+
 // The joiners are invisible. They decide whether and how the letters beside them are joined.
 constexpr bool isJoiner(UChar32 character) {
     return character == 0x200C || character == 0x200D;
