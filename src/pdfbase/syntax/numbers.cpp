@@ -89,9 +89,14 @@ NumberReading readNumber(std::string_view text) {
 }
 
 bool isSameNumber(std::string_view source, std::string_view written) {
-    return !std::ranges::all_of(source, [](char c) { return isRegular(static_cast<unsigned char>(c)); }) ||
-           source.empty() ||
-           (measureNumber(source).length == source.size() && valueOf(source) == valueOf(written));
+    if (source.empty() ||
+        !std::ranges::all_of(source, [](char c) { return isRegular(static_cast<unsigned char>(c)); })) {
+        return true;
+    }
+    // A double can't tell longer numbers apart, but some judges of later changes compare all digits.
+    constexpr std::size_t mostDigits = std::numeric_limits<double>::digits10;
+    const NumberExtent found = measureNumber(source);
+    return found.length == source.size() && found.digits <= mostDigits && valueOf(source) == valueOf(written);
 }
 
 }  // namespace PDF_Base
