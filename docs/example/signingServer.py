@@ -5,6 +5,9 @@ It is the least that a server has to do, with WynCmd for everything about PDF. d
 
 The document stays as it is: a copy in the folder signing/documents gets the signatures. When the document is changed,
 those who open the page later sign a copy of the new one, and all others still sign what they have read.
+
+Each visitor's session stays in a folder of its own in signing/sessions. Delete those that nobody needs any more, since
+they have up to two copies of the document, but keep signing/documents: the signatures are there.
 """
 import contextlib
 import fcntl
