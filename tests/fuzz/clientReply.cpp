@@ -9,7 +9,9 @@ namespace {
 struct Nobody : quillmark::client::ClientUi {
     void showMessage(const std::string&, const std::string&) override { std::abort(); }
     int chooseCertificate(const quillmark::client::CertificateQuestion&) override { std::abort(); }
-    void wait(const std::string&, const std::function<void()>&) override { std::abort(); }
+    void wait(const std::string&, const std::function<void()>&, const std::function<void()>&) override {
+        std::abort();
+    }
     bool openAddress(const std::string&) override { std::abort(); }
 };
 

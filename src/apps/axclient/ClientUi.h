@@ -36,8 +36,10 @@ public:
     enum Answer { cancelled = -1, nothingToChoose = -2, noWindow = -3, hasImported = -4 };
     virtual int chooseCertificate(const CertificateQuestion& question) = 0;
 
-    // Does some work that may take minutes. Shows the text when it does take a while.
-    virtual void wait(const std::string& text, const std::function<void()>& work) = 0;
+    // Does some work that may take minutes. Shows the text when it does take a while. When the user closes
+    // the text, calls `whenClosed` at once. The work goes on to its end all the same.
+    virtual void wait(const std::string& text, const std::function<void()>& work,
+                      const std::function<void()>& whenClosed) = 0;
 
     // Shows a web page. Returns false when the desktop has no program that shows web pages.
     virtual bool openAddress(const std::string& address) = 0;

@@ -213,7 +213,8 @@ int ClientWindows::chooseCertificate(const CertificateQuestion& question) {
     return answer == QDialog::Accepted ? dialog.chosenPosition() : answerOf(answer);
 }
 
-void ClientWindows::wait(const std::string& text, const std::function<void()>& work) {
+void ClientWindows::wait(const std::string& text, const std::function<void()>& work,
+                         const std::function<void()>& whenClosed) {
     start();
     QDialog window;
     window.setWindowTitle(QGuiApplication::desktopFileName());
@@ -222,6 +223,7 @@ void ClientWindows::wait(const std::string& text, const std::function<void()>& w
     label->setWordWrap(true);
     label->setMinimumWidth(400);
     (new QVBoxLayout(&window))->addWidget(label);
+    QObject::connect(&window, &QDialog::rejected, whenClosed);
     QTimer::singleShot(std::chrono::seconds(1), &window, &QWidget::show);
 
     QEventLoop loop;

@@ -26,7 +26,8 @@ public:
 
     void showMessage(const std::string& text, const std::string& title) override;
     int chooseCertificate(const CertificateQuestion& question) override;
-    void wait(const std::string& text, const std::function<void()>& work) override;
+    void wait(const std::string& text, const std::function<void()>& work,
+              const std::function<void()>& whenClosed) override;
     bool openAddress(const std::string& address) override;
 
     // The list of certificates closes when the user does nothing for this time.

@@ -49,6 +49,7 @@ std::string errorText(const std::string& step, int code) {
 struct WynAxSigner::Exchange {
     const char* type;
     std::string name;
+    bool canBeCancelled;  // false for the signature: the server may have put it into the document already
 };
 
 int postXml(const std::string& address, std::string_view body, std::span<char> reply) {
@@ -138,9 +139,21 @@ std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::stri
     if (!hasUserName) {
         address += withEscapes(link_.sessionId);
         const std::string host = shownHost(link_.server);
-        ui_.wait(isJapaneseUser() ? host + " の応答を待っています。数分かかることがあります。"
-                                  : "Waiting for " + host + ". This may take some minutes.",
-                 [&] { length = postXml(address, request, reply); });
+        bool isCancelled = false;
+        const auto cancel = [&] {
+            if (exchange.canBeCancelled) {
+                isCancelled = true;
+                showMessage(isJapaneseUser() ? "署名処理はキャンセルされました。"
+                                             : "Signing was cancelled. Nothing has been signed.");
+            }
+        };
+        ui_.wait(
+            isJapaneseUser() ? host + " の応答を待っています。数分かかることがあります。"
+                             : "Waiting for " + host + ". This may take some minutes.",
+            [&] { length = postXml(address, request, reply); }, cancel);
+        if (isCancelled) {
+            return std::nullopt;
+        }
     }
     if (length < 1) {
         showError("サーバへの" + exchange.name, length);
@@ -154,7 +167,7 @@ std::optional<std::string> WynAxSigner::post(const Exchange& exchange, std::stri
 }
 
 bool WynAxSigner::fetchTarget(std::span<const unsigned char> certificate) {
-    const Exchange exchange{"cert", "証明書通信"};
+    const Exchange exchange{.type = "cert", .name = "証明書通信", .canBeCancelled = true};
     std::string request(longestRequest, '\0');
     const int length = core_.createCertRequest(link_.sessionId, certificate, request);
     if (length < 1) {
@@ -187,7 +200,7 @@ std::optional<std::string> WynAxSigner::sendSignature(std::span<const unsigned c
         showMessage("ローカルテストの為に署名通信は行いません。", "ローカルテスト");
         return "";
     }
-    const Exchange exchange{"sign", "署名通信"};
+    const Exchange exchange{.type = "sign", .name = "署名通信", .canBeCancelled = false};
     std::string request(longestRequest, '\0');
     const int length = core_.createSignRequest(link_.sessionId, signedData, request);
     if (length < 1) {

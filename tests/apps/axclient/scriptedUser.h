@@ -29,7 +29,13 @@ public:
         choices.pop_front();
         return choice;
     }
-    void wait(const std::string&, const std::function<void()>& work) override { work(); }
+    void wait(const std::string&, const std::function<void()>& work,
+              const std::function<void()>& whenClosed) override {
+        if (closesWaitingTexts) {
+            whenClosed();
+        }
+        work();
+    }
     bool openAddress(const std::string& address) override {
         seen.push_back("opens " + address);
         return hasBrowser;
@@ -39,6 +45,7 @@ public:
     std::vector<std::string> seen{};
     std::vector<quillmark::client::CertificateQuestion> questions{};
     bool hasBrowser = true;
+    bool closesWaitingTexts = false;
 };
 
 // The user's certificate stores, with functions for the certificates that the user can sign with.

@@ -1,4 +1,4 @@
-#include <QCoreApplication>
+#include <QApplication>
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QLabel>
@@ -6,6 +6,7 @@
 #include <QPlainTextEdit>
 #include <QTimer>
 #include <chrono>
+#include <future>
 
 #include "apps/axclient/CertSelectDialog.h"
 #include "apps/axclient/ClientWindows.h"
@@ -95,6 +96,29 @@ TEST_F(ClientWindowsTest, ForgottenListsCloseWithAllThatStandsAboveThem) {
             {[&](QWidget& dialog) { press(dialog, wantsPlainList ? "id1001" : "id1044"); }, forget});
         EXPECT_EQ(windows.chooseCertificate(question(wantsPlainList)), ClientUi::cancelled);
     }
+}
+
+TEST_F(ClientWindowsTest, TellsAtOnceThatTheUserNoLongerWaits) {
+    std::promise<void> closed;
+    bool isToldInTime = false;
+    QTimer user;
+    user.callOnTimeout([] {
+        for (QWidget* window : QApplication::topLevelWidgets()) {
+            QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+            if (window->isVisible()) {
+                QCoreApplication::sendEvent(window, &escape);
+            }
+        }
+    });
+    user.start(std::chrono::milliseconds(100));
+    windows.wait(
+        "Waiting for the server.",
+        [&] {
+            const auto answer = closed.get_future().wait_for(std::chrono::seconds(30));
+            isToldInTime = answer == std::future_status::ready;
+        },
+        [&] { closed.set_value(); });
+    EXPECT_TRUE(isToldInTime);
 }
 
 TEST_F(ClientWindowsTest, AnEmptyPlainListCanBeClosedWithOk) {

@@ -37,6 +37,7 @@ protected:
         std::string query{};  // what the link has besides `server` and `sid`
         Lines seen{};
         std::string exchanges = "cert sign ";
+        bool closesWaitingTexts = false;
     };
 
     // Checks what the user reads, and which requests the server gets.
@@ -50,6 +51,7 @@ protected:
             return isCertificate ? expected.toCertificate : expected.toSignature;
         });
         ScriptedUser user({0});
+        user.closesWaitingTexts = expected.closesWaitingTexts;
         run(user, "server=" + server.address("/app") + "&sid=s1" + expected.query);
         EXPECT_EQ(user.seen, expected.seen);
         EXPECT_EQ(exchanges_, expected.exchanges);
@@ -96,6 +98,15 @@ TEST_F(SigningWorkflow, TellsEveryOutcome) {
          .query = "&local=yes&hash=" + target,
          .seen = {noSignatureExchange, done},
          .exchanges = ""},
+        {.name = "cancelled before there is a signature",
+         .seen = {"Signing was cancelled. Nothing has been signed."},
+         .exchanges = "cert ",
+         .closesWaitingTexts = true},
+        {.name = "too late to be cancelled",
+         .query = "&hash=" + target,
+         .seen = {done, opens},
+         .exchanges = "sign ",
+         .closesWaitingTexts = true},
         {.name = "silent",
          .toCertificate = {.silent = true},
          .seen = failed("サーバへの証明書通信", -1006),
