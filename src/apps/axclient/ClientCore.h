@@ -28,9 +28,9 @@ public:
     // `dialogKind` is 1, otherwise certui::CCertSelectDialog. Returns the length of the certificate in DER,
     // and copies the DER into the buffer unless the buffer is empty. Other results: 0 the user cancelled, -11
     // the store can't be read, -20 the certificate can't be encoded, -21 the buffer is too small, -30 the
-    // user pressed OK on an empty list, -40 no window can be opened, -99 the certificate has no key. After
-    // -20 and -21, the new certificate is the chosen one. After all other failures, the certificate that was
-    // chosen earlier stays.
+    // user pressed OK on an empty list, -40 no window can be opened, -41 the user did nothing for three
+    // minutes, -99 the certificate has no key. After -20 and -21, the new certificate is the chosen one.
+    // After all other failures, the certificate that was chosen earlier stays.
     int selectCertificate(std::span<unsigned char> der, int dialogKind);
     // Returns 1, or -1 when the data is no certificate.
     int setCertificateData(std::span<const unsigned char> der);

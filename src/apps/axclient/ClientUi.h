@@ -32,8 +32,9 @@ public:
     virtual void showMessage(const std::string& text, const std::string& title) = 0;
 
     // chooseCertificate() returns the position of the chosen certificate, or an Answer. After hasImported,
-    // the store has new certificates, and the caller asks again.
-    enum Answer { cancelled = -1, nothingToChoose = -2, noWindow = -3, hasImported = -4 };
+    // the store has new certificates, and the caller asks again. A list is forgotten when the user does
+    // nothing for three minutes.
+    enum Answer { cancelled = -1, nothingToChoose = -2, noWindow = -3, hasImported = -4, forgotten = -5 };
     virtual int chooseCertificate(const CertificateQuestion& question) = 0;
 
     // Does some work that may take minutes. Shows the text when it does take a while. When the user closes

@@ -54,14 +54,17 @@ Clock::time_point pressedAt(const QInputEvent& event) {
     return now - milliseconds(delay < longestDelay ? delay : 0);
 }
 
+// What the exec() of a dialog returns when the user has done nothing for too long.
+constexpr int wasForgotten = certui::hasImported + 1;
+
 // Guards the dialogs in which the user chooses a certificate, and so signs.
 //
 // Keys and clicks count only after the user has seen the dialog for a second and pressed nothing. A web page
 // can open the dialog at any time, even while the user types in another window. Without the pause, the keys
 // for that window could choose a certificate.
 //
-// When nothing happens for some minutes, the dialogs are cancelled. Somebody who has decided not to sign
-// could otherwise find the list much later behind other windows, and press OK to get rid of it.
+// When nothing happens for some minutes, the dialogs close. Somebody who has decided not to sign could
+// otherwise find the list much later behind other windows, and press OK to get rid of it.
 class Guard : public QObject {
 public:
     explicit Guard(std::chrono::milliseconds patience) {
@@ -69,7 +72,7 @@ public:
         end_.callOnTimeout([] {
             const auto front = [] { return qobject_cast<QDialog*>(QApplication::activeModalWidget()); };
             for (QDialog* dialog = front(); dialog && dialog->isEnabled(); dialog = front()) {
-                dialog->reject();
+                dialog->done(wasForgotten);
             }
         });
         end_.start(patience);
@@ -129,7 +132,9 @@ bool importCertificate(QWidget& dialog) {
 
 // What it means that a dialog has ended without a choice.
 ClientUi::Answer answerOf(int result) {
-    return result == certui::hasImported ? ClientUi::hasImported : ClientUi::cancelled;
+    return result == certui::hasImported ? ClientUi::hasImported
+           : result == wasForgotten      ? ClientUi::forgotten
+                                         : ClientUi::cancelled;
 }
 
 }  // namespace

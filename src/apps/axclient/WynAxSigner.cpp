@@ -110,6 +110,12 @@ int WynAxSigner::chooseCertificate(std::span<unsigned char> der) {
         case 0:
             showMessage("署名処理はキャンセルされました。");
             break;
+        case -41:
+            showMessage(isJapaneseUser()
+                            ? "3分間証明書が選択されなかったため、署名せずに一覧を閉じました。"
+                            : "Nobody chose a certificate for three minutes. The list has closed "
+                              "without signing.");
+            break;
         default:
             if (result < 0) {
                 showError("証明書取得", result);

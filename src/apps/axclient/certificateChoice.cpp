@@ -43,6 +43,11 @@ std::vector<OfferedCertificate> textsOf(const KeyStore& store, const std::vector
     return texts;
 }
 
+// The result of selectCertificate() when the user has chosen nothing.
+int resultOf(int answer) {
+    return answer == ClientUi::noWindow ? -40 : answer == ClientUi::forgotten ? -41 : 0;
+}
+
 }  // namespace
 
 OfferedCertificate certificateText(const X509& certificate) {
@@ -73,7 +78,7 @@ int ClientCore::chooseWithKey() {
         return chooseWithKey();
     }
     if (position < 0) {
-        return position == ClientUi::noWindow ? -40 : 0;
+        return resultOf(position);
     }
     X509Owner& chosen = certificates.at(static_cast<std::size_t>(position));
     return holder_.setCertificate(std::move(chosen), CertKeyHolder::Key::required) ? 1 : -99;
@@ -95,7 +100,7 @@ int ClientCore::chooseFromPlainList() {
         return -11;
     }
     if (position < 0) {
-        return position == ClientUi::nothingToChoose ? -30 : 0;
+        return position == ClientUi::nothingToChoose ? -30 : resultOf(position);
     }
     X509Owner& chosen = certificates.at(static_cast<std::size_t>(position));
     return holder_.setCertificate(std::move(chosen), CertKeyHolder::Key::wanted) ? 1 : -1;

@@ -180,6 +180,7 @@ private:
         }
         switch (length) {
             case 0:
+            case -41:
                 return succeed("キャンセルされました。");
             case -99:
                 return fail("証明書に対応した秘密鍵が見つかりません。");
@@ -207,7 +208,7 @@ private:
         std::vector<unsigned char> signedData(20480);
         const bool isDetached = options_.get("type") != "attach";
         int length = core_.signData(isDetached, bytesOf(*target), signedData, bytesOf(certificate), 0);
-        if (length == -2) {
+        if (length == -2 || length == -41) {
             return succeed("キャンセルされました。");
         }
         if (length == -40) {

@@ -94,7 +94,7 @@ TEST_F(ClientWindowsTest, ForgottenListsCloseWithAllThatStandsAboveThem) {
     for (const bool wantsPlainList : {false, true}) {
         Answers answers(
             {[&](QWidget& dialog) { press(dialog, wantsPlainList ? "id1001" : "id1044"); }, forget});
-        EXPECT_EQ(windows.chooseCertificate(question(wantsPlainList)), ClientUi::cancelled);
+        EXPECT_EQ(windows.chooseCertificate(question(wantsPlainList)), ClientUi::forgotten);
     }
 }
 

@@ -236,6 +236,10 @@ TEST_F(SigningWorkflow, SendsNothingWithoutAChoice) {
     expect("server=http://x", {}, {"セッションIDが未指定です。"});
     expect(page, {ClientUi::cancelled}, {cancelled});
     expect(page, {ClientUi::noWindow}, failed("証明書取得", -40));
+    for (const char* query : {"", "&orgdlg=yes"}) {
+        expect(page + query, {ClientUi::forgotten},
+               {"Nobody chose a certificate for three minutes. The list has closed without signing."});
+    }
     expect(page + "&orgdlg=yes", {ClientUi::nothingToChoose}, failed("証明書取得", -30));
 
     stores_.put("MY", TestPki::signer());
