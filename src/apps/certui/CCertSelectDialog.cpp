@@ -21,8 +21,8 @@ std::size_t positionOf(const QTreeWidgetItem& item) {
 }
 
 // Texts that begin with the same letter stand together, whether this is a capital or not.
-bool isBefore(const QString& one, const QString& other) {
-    return QString::localeAwareCompare(one.toCaseFolded(), other.toCaseFolded()) < 0;
+int orderOf(const QString& one, const QString& other) {
+    return QString::localeAwareCompare(one.toCaseFolded(), other.toCaseFolded());
 }
 
 }  // namespace
@@ -77,8 +77,12 @@ CCertSelectDialog::CCertSelectDialog(const QString& prompt, const std::vector<Ce
         items.append(item);
     }
     std::ranges::stable_sort(items, [&](const QTreeWidgetItem* one, const QTreeWidgetItem* other) {
-        const bool hasKey = rows[positionOf(*one)].hasKey;
-        return hasKey != rows[positionOf(*other)].hasKey ? hasKey : isBefore(one->text(0), other->text(0));
+        const CertificateRow &first = rows[positionOf(*one)], &second = rows[positionOf(*other)];
+        if (first.hasKey != second.hasKey) {
+            return first.hasKey;
+        }
+        const int order = orderOf(one->text(0), other->text(0));
+        return order != 0 ? order < 0 : first.expires > second.expires;
     });
     list_->addTopLevelItems(items);
     list_->setCurrentItem(list_->topLevelItem(0));

@@ -14,7 +14,7 @@ namespace quillmark::certui {
 struct CertificateRow {
     QString issuedTo;
     QString issuedBy;
-    QString expires;      // the date, such as "2030-12-31"
+    QString expires;      // the date, such as "2030-12-31", so that a later one is also the greater text
     bool hasKey = false;  // then it stands above those without a key
 };
 
@@ -27,9 +27,9 @@ constexpr int hasImported = QDialog::Accepted + 1;
 void addImport(QDialog& dialog, QBoxLayout& layout, QDialogButtonBox& buttons, ImportCertificates import,
                bool isEmpty);
 
-// Lets the user choose a certificate from a list, which is sorted by name. The caller passes the
-// certificates, and a function that returns the details of one of them. When the list is empty, the user
-// can't press OK.
+// Lets the user choose a certificate from a list, which is sorted by name. Of certificates with the same
+// name, the one that expires last stands first. The caller passes the certificates, and a function that
+// returns the details of one of them. When the list is empty, the user can't press OK.
 class CCertSelectDialog : public QDialog {
 public:
     // Returns the details of the certificate at this position in the list, as a text to show.

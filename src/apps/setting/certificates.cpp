@@ -1,5 +1,7 @@
 #include "apps/setting/certificates.h"
 
+#include <set>
+
 #include "apps/certui/CCertSelectDialog.h"
 #include "apps/certui/CCertViewDialog.h"
 #include "apps/certui/texts.h"
@@ -7,6 +9,10 @@
 #include "apps/setting/busyCursor.h"
 #include "apps/setting/sentences.h"
 #include "operations/certificates/shownNames.h"
+#include "platform/cryptoErrors.h"
+#include "platform/hexText.h"
+#include "platform/keystore/keyStore.h"
+#include "platform/keystore/ownCertificates.h"
 #include "platform/textEncoding.h"
 
 namespace quillmark::setting {
@@ -90,6 +96,44 @@ bool importCertificate(QWidget& dialog) {
     return CImportDialog(&dialog).exec() == QDialog::Accepted;
 }
 
+// Returns the fingerprints of all certificates with which others in the user's stores were issued.
+std::set<std::string> authorities() {
+    const CryptoErrorScope errors;
+    const OwnCertificates known;
+    std::set<std::string> found;
+    for (const StoreKind store : {StoreKind::personal, StoreKind::addressBook}) {
+        for (const X509Owner& certificate : KeyStore(store).list()) {
+            for (const X509Owner& issuer : known.named(*X509_get_issuer_name(certificate.get()))) {
+                // Whoever has issued a certificate to himself may be a person, and may have renewed it.
+                EVP_PKEY* const key = X509_get0_pubkey(issuer.get());
+                const bool isOwn = EVP_PKEY_eq(key, X509_get0_pubkey(certificate.get())) == 1;
+                if (!isOwn && X509_verify(certificate.get(), key) == 1) {
+                    found.insert(hexText(fingerprintOf(*issuer), HexCase::upper));
+                }
+            }
+        }
+    }
+    return found;
+}
+
+// The certificates that the user can choose. The address book also has those of authorities, which came with
+// somebody's key. They are left out, since authorities don't open the documents that are protected for them.
+// The personal store is offered as it is: its owner may be an authority, too, and has the key.
+QmCertInfos certificatesToOffer(CERT_STORE_TYPE store) {
+    const QmCertInfos all = QmWindowsStore().selectCertByName("", store);
+    if (store == STORE_PERSONAL) {
+        return all;
+    }
+    const std::set<std::string> leftOut = authorities();
+    QmCertInfos offered;
+    for (int index = 0; index < all.size(); ++index) {
+        if (!leftOut.contains(all[index].getHash())) {
+            offered.add(all[index]);
+        }
+    }
+    return offered;
+}
+
 }  // namespace
 
 QString fromNarrow(const std::string& text) {
@@ -108,7 +152,7 @@ std::optional<QmCertInfo> chooseCertificate(QWidget* owner, const QString& promp
         std::vector<certui::CertificateRow> rows;
         {
             const BusyCursor busy;
-            offered = QmWindowsStore().selectCertByName("", store);
+            offered = certificatesToOffer(store);
             for (int index = 0; index < offered.size(); ++index) {
                 const QmCertInfo& one = offered[index];
                 rows.push_back({.issuedTo = fromNarrow(ownerName(one)),
@@ -117,8 +161,14 @@ std::optional<QmCertInfo> chooseCertificate(QWidget* owner, const QString& promp
                                 .hasKey = one.getHasPrivateKey()});
             }
         }
+        const bool lacksPeople = store == STORE_ADDRESS_BOOK && offered.empty();
         certui::CCertSelectDialog dialog(
-            prompt, rows, [&](int position) { return detailsOf(offered[position]); }, owner, import);
+            lacksPeople ? text(u"Your store has no certificate of other people. Cancel, and choose one with "
+                               u"\"File...\".",
+                               u"ほかの人の証明書がストアにありません。キャンセルして「ファイル..."
+                               u"」で選択してください。")
+                        : prompt,
+            rows, [&](int position) { return detailsOf(offered[position]); }, owner, import);
         const int answer = dialog.exec();
         if (answer != certui::hasImported) {
             return answer == QDialog::Accepted ? std::optional(offered[dialog.chosenPosition()])

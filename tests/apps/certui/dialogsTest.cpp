@@ -56,12 +56,14 @@ TEST_P(CertuiDialogs, ChoosesARowAfterLookingAtIt) {
     EXPECT_EQ(dialog.chosenPosition(), 1);
 }
 
-TEST_P(CertuiDialogs, ListsAreSortedByNameWithKeysFirst) {
+TEST_P(CertuiDialogs, ListsAreSortedByKeyNameAndDate) {
     std::vector<quillmark::certui::CertificateRow> rows;
-    for (const char* name : {"Zoe", "ann", "Ben"}) {
-        rows.push_back({QString::fromLatin1(name), {}, {}, *name != 'a'});
+    for (const auto& [name, date] :
+         {std::pair("Zoe", "2031-01-01"), std::pair("ann", "2030-01-01"), std::pair("Ben", "2026-12-31"),
+          std::pair("Ben", "2028-02-01"), std::pair("Ben", "2027-03-01")}) {
+        rows.push_back({QString::fromLatin1(name), {}, QString::fromLatin1(date), *name != 'a'});
     }
-    for (const int row : {0, 1, 2}) {
+    for (const int row : {0, 1, 2, 3, 4}) {
         CCertSelectDialog dialog(QStringLiteral("?"), rows, [](int) { return QString(); });
         Answers answers({[&](QWidget&) {
             auto& list = control<QTreeWidget>(dialog, "id1046");
@@ -69,7 +71,7 @@ TEST_P(CertuiDialogs, ListsAreSortedByNameWithKeysFirst) {
             press(dialog, "id1");
         }});
         dialog.exec();
-        EXPECT_EQ(dialog.chosenPosition(), (std::array{2, 0, 1}[static_cast<std::size_t>(row)]));
+        EXPECT_EQ(dialog.chosenPosition(), (std::array{3, 4, 2, 0, 1}[static_cast<std::size_t>(row)]));
     }
 }
 

@@ -22,6 +22,7 @@
 #include "platform/keystore/keyStore.h"
 #include "settingsUser.h"
 #include "support/runTool.h"
+#include "support/windows/layoutFaults.h"
 
 using namespace PdfDigSigSub;
 using namespace quillmark::setting;
@@ -342,6 +343,55 @@ TEST_F(SettingPages, RecipientsComeFromFilesAndKeepTheirOrder) {
     press(page, "deleteRecipients");
     EXPECT_EQ(linesOf(page), (std::vector<std::string>{four[0], four[3]}));
     EXPECT_TRUE(list.item(1)->isSelected());  // the neighbour of those that were deleted
+}
+
+TEST_F(SettingPages, AuthoritiesAreNoRecipientsUnlessTheyHaveAKeyHere) {
+    const auto issue = [&](const std::string& name, const char* end, const TestIdentity* issuer = nullptr) {
+        return issueCertificate({.subject = {{"C", "JP"}, {"O", "QuillMark Tests"}, {"CN", name}},
+                                 .issuer = issuer,
+                                 .notAfter = end,
+                                 .storedKey = "secondSigner"});
+    };
+    const TestIdentity owner = issue("Owner", "20310101000000Z");
+    for (const TestIdentity* own : {&owner, &TestPki::signer()}) {
+        ASSERT_TRUE(
+            quillmark::KeyStore(quillmark::StoreKind::personal).add(*own->certificate, own->key.get()));
+    }
+    for (const TestIdentity* authority : {&TestPki::root(), &TestPki::intermediate()}) {
+        user.stores.put("ADDRESSBOOK", *authority);
+    }
+    COutputInfoPage page(module, -1);
+    page.show();
+    std::vector<std::string> offered;
+    const auto read = [&](QWidget& dialog) {
+        EXPECT_EQ(layoutFaults(dialog), std::vector<std::string>());
+        offered = {control<QLabel>(dialog, "id1045").text().toStdString()};
+        const auto& list = control<QTreeWidget>(dialog, "id1046");
+        for (int row = 0; row < list.topLevelItemCount(); ++row) {
+            const QTreeWidgetItem& item = *list.topLevelItem(row);
+            offered.push_back((item.text(0) + u' ' + item.text(2)).toStdString());
+        }
+        pressCancel(dialog);
+    };
+    Answers answers({read, read, read});
+    press(page, "byCertificates");
+    EXPECT_THAT(offered, testing::ElementsAre(testing::HasSubstr("\"File...\"")));
+
+    // Ann has renewed the certificate that she issued to herself, and somebody has the name of an authority.
+    user.stores.put("ADDRESSBOOK", issue("Ann", "20300101000000Z"));
+    user.stores.put("ADDRESSBOOK", issue("Ann", "20330101000000Z"));
+    user.stores.put("ADDRESSBOOK", issue("Test Intermediate", "20310101000000Z", &TestPki::intermediate()));
+    user.stores.put(
+        "ADDRESSBOOK",
+        issueCertificate({.subject = {{"CN", "Customer"}}, .issuer = &owner, .storedKey = "expired"}));
+    press(page, "addOthers");
+    EXPECT_THAT(offered,
+                testing::ElementsAre("Select certificate of other trusted individuals", "Ann 2033-01-01",
+                                     "Ann 2030-01-01", testing::StartsWith("Customer "),
+                                     "Test Intermediate 2031-01-01"));
+    press(page, "addOwn");
+    EXPECT_THAT(offered,
+                testing::ElementsAre(testing::_, "Owner 2031-01-01", testing::StartsWith("Test Signer ")));
 }
 
 TEST_F(SettingPages, DetailsTellWhoseCertificateItIsAndWhichAuthorityIsMissing) {
