@@ -32,8 +32,8 @@ char32_t plainForm(char32_t character) {
                : 0;
 }
 
-// Whether a letter that stands for itself may have marks far above or below it. Vietnamese letters can have
-// two.
+// Whether a letter that the font doesn't arrange may have marks far above or below it. Some Vietnamese
+// letters have two marks.
 bool mayReachFar(UChar32 character) {
     constexpr UChar32 firstVietnamese = 0x1E00, lastVietnamese = 0x1EFF;
     return (character >= firstVietnamese && character <= lastVietnamese) || isFromTheRight(character);

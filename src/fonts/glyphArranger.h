@@ -22,7 +22,7 @@ struct PlacedGlyph {
     int x = 0;          // the place of the glyph, from the beginning of the text
     int y = 0;
     int end = 0;              // where the next glyph has its place, unless the font moves it
-    int top = 0, bottom = 0;  // where its ink begins and ends, from the line on which the letters stand
+    int top = 0, bottom = 0;  // of its ink, above the line on which the letters stand
 };
 
 // Finds the glyphs for text that a font doesn't show one character after the other. HarfBuzz reads the tables
