@@ -117,8 +117,11 @@ bool PDFDocImpl::addPage(PDFPage* added) {
         const auto* const reference = objectAs<PDFIndirect>(of.getPageIndObj());
         return reference ? reference->getReference() : IndirectObj();
     };
+    ownVersions.recall(keyOf(page->getPageIndObj(), from));
     const bool isOwnInTree = &from == this && page->getPageDic()->getValueOf("/Parent");
-    if (isOwnInTree || isThisPageInDoc(&from, referenceOf(*page))) {
+    const bool isCopied = isOwnInTree || isThisPageInDoc(&from, referenceOf(*page)) ||
+                          (&from != this && ownVersions.hasOtherFields(*page));
+    if (isCopied) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
         const auto cloned = from.addObject(clone.get());
         clone->remove("/StructParents");  // the structure tree describes only the original page
@@ -151,6 +154,8 @@ bool PDFDocImpl::addPage(PDFPage* added) {
         page = page->takenBy(owner);
         if (isChanged) {
             ownVersions.takePage(*page);
+        } else if (!isCopied) {
+            ownVersions.remember(*page);
         }
         const auto copy = from.merge.copiedPages.find(referenceOf(*page));
         if (copy != from.merge.copiedPages.end()) {

@@ -257,8 +257,8 @@ private:
 
 OwnAnnotations giveOwnAnnotations(PDFDictionary& copy, PDFIndirect& reference, PDFDocImpl& source,
                                   CopiedFields& fields, const IndirectObj& original) {
-    const int time = ++fields.timesAgain[original];
     const auto* const annotations = entry<PDFObjectArray>(&copy, "/Annots", source.owner);
+    const int time = fields.nextTime(original, statesOfFields(annotations, source));
     if (!annotations) {
         return {};
     }

@@ -1,10 +1,79 @@
 #include "pdfbase/copy/copiedFields.h"
 
+#include <algorithm>
+#include <functional>
+#include <sstream>
+
 #include "pdfbase/copy/merging.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/objectWriter.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/stream.h"
+#include "pdfbase/security/contentSecurity.h"
 
 namespace PDF_Base {
+
+namespace {
+
+std::size_t stateOf(const CopyKey& key, PDFDictionary& field) {
+    PDFDocImpl& document = *key.document->owner->getDocImpl();
+    const bool isInFile = document.source.xrefEntries.contains(key.reference);
+    if (isInFile && !hasChanges(&field) && !hasChanges(document.parseIndirectObj(key.reference))) {
+        return 0;
+    }
+    std::ostringstream text;
+    const SameNumbers numbers;
+    const OutputSecurity plain;
+    PDFWriter writer(text, numbers, plain, {});
+    for (const auto& [name, value] : field.entries()) {
+        if (name != "/Kids" && name != "/Parent") {
+            writer.writeName(PDFName(name));
+            writer.writeObject(value.get());
+        }
+    }
+    writer.finish();
+    return std::hash<std::string>()(text.str());
+}
+
+}  // namespace
+
+FieldStates statesOfFields(const PDFObjectArray* annotations, PDFDocImpl& document) {
+    constexpr int deepestForm = 100;
+    FieldStates states;
+    std::set<const PDFDictionary*> known;
+    for (std::size_t i = 0; annotations && i < annotations->elements.size(); ++i) {
+        auto* field = followed<PDFDictionary>(annotations->elements[i].get(), document.owner);
+        const bool isWidget = nameOf(field, "/Subtype", document.owner) == "/Widget";
+        for (int level = 0; isWidget && field && level < deepestForm; ++level) {
+            const auto* const above = objectAs<PDFIndirect>(field->getValueOf("/Parent"));
+            field = above ? entry<PDFDictionary>(field, "/Parent", document.owner) : nullptr;
+            if (!field || !known.insert(field).second) {
+                break;
+            }
+            const auto* const kids = entry<PDFObjectArray>(field, "/Kids", document.owner);
+            if (kids && kids->elements.size() > 1) {
+                const CopyKey key = originalKey(*above, document);
+                states.emplace(key, stateOf(key, *field));
+            }
+        }
+    }
+    return states;
+}
+
+int CopiedFields::nextTime(const IndirectObj& page, const FieldStates& fields) {
+    int& time = times_[page];
+    const auto isOther = [&](const auto& field) {
+        const auto known = states_.find({field.first, time});
+        return known != states_.end() && known->second != field.second;
+    };
+    do {
+        ++time;
+    } while (std::ranges::any_of(fields, isOther));
+    for (const auto& [field, state] : fields) {
+        states_.emplace(std::pair(field, time), state);
+    }
+    return time;
+}
 
 void CopiedFields::know(PDFDocImpl& document, const PDFIndirect& field) {
     listed_.insert(field.getReference());

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "pdfbase/copy/copyKey.h"
 #include "pdfbase/copy/signaturePicture.h"
 #include "pdfbase/fields/keptButtons.h"
 #include "pdfbase/object/array.h"
@@ -24,9 +25,15 @@ class PDFDocImpl;
 // name could all try the same thousands of taken numbers.
 using TakenNames = std::map<std::u16string, std::size_t>;
 
+// What each field with several kids says that a page shows. The numbers tell different states of a field
+// apart; 0 means that the field is as in the file.
+using FieldStates = std::map<CopyKey, std::size_t>;
+FieldStates statesOfFields(const PDFObjectArray* annotations, PDFDocImpl& document);
+
 // The copies of form fields on pages that a document has more than once. When a field stands on two pages and
 // both pages are copied, the copies of the pages share one copy of the field. When both pages are copied
-// again, the new copies share another copy of the field.
+// again, the new copies share another copy of the field. Copies of pages never share a field that was changed
+// between them.
 //
 // The class also remembers which fields the form lists. Otherwise each copy of a page would have to read the
 // whole list, which may have tens of thousands of fields.
@@ -57,13 +64,19 @@ public:
     void addUnlisted(PDFDocImpl& document, const PDFSmartPtr<PDFIndirect>& copy);
     const std::map<IndirectObj, PDFSmartPtr<PDFIndirect>>& unlisted() const { return unlisted_; }
 
-    std::map<IndirectObj, int> timesAgain;  // how often each page was added again
+    // Returns the time for the next copy of a page: 1 for the first copy, and more for each further one.
+    // Pages that are copied at the same time share their fields, so a time is left out when the copies of
+    // these fields say something else.
+    int nextTime(const IndirectObj& page, const FieldStates& fields);
+
     SignatureWidgets signatures;
 
 private:
     void know(PDFDocImpl& document, const PDFIndirect& field);
 
     std::map<std::pair<const PDFDictionary*, int>, Copy> copies_;
+    std::map<IndirectObj, int> times_;  // by the pages
+    std::map<std::pair<CopyKey, int>, std::size_t> states_;
     const PDFObjectArray* form_ = nullptr;
     std::size_t elementsRead_ = 0;
     PDFSmartPtr<PDFObject> lastRead_;

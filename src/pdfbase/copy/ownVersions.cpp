@@ -1,14 +1,18 @@
 #include "pdfbase/copy/ownVersions.h"
 
+#include <algorithm>
 #include <set>
 #include <utility>
 
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
+#include "pdfbase/io/abandonedObjects.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/containedReferences.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
+#include "pdfbase/object/stream.h"
 #include "pdfbase/page/sharedPictures.h"
 
 namespace PDF_Base {
@@ -30,6 +34,65 @@ PDFSmartPtr<PDFObject> copyFrom(PDFDocument* source, PDFObject& original) {
     });
     return copy;
 }
+
+// Thousands of pages may share a list of thousands of annotations. The budget is enough for all pages of an
+// ordinary document.
+void payForReading(const PDFObjectArray* annotations, UnpackingBudget& budget) {
+    constexpr std::size_t costOfAnnotation = 1000;
+    budget.take(annotations ? costOfAnnotation * annotations->elements.size() : 0);
+}
+
+// Calls `get(reference)` for each object of the other document that makes up what an added page shows: the
+// page, the list of its annotations, these with their popups, and the fields above them. `get` returns the
+// object.
+template <class Get>
+void visitShown(PDFPage& page, Get get) {
+    const PDFDocImpl& source = *page.getOwner()->getDocImpl();
+    const auto read = [&](PDFObject* value) {
+        const auto* const reference = objectAs<PDFIndirect>(value);
+        const bool isOfSource = reference && originalKey(*reference, source).document == &source;
+        return isOfSource ? get(reference->getReference()) : followed(value, page.getOwner());
+    };
+    std::set<CopyKey> known;
+    const auto readNew = [&](PDFObject* value) -> PDFDictionary* {
+        auto* const named = followed<PDFDictionary>(value, page.getOwner());
+        const bool isNew = named && !isPageTreePart(*named) && known.insert(keyOf(value, source)).second;
+        return isNew ? objectAs<PDFDictionary>(read(value)) : nullptr;
+    };
+    auto* const dictionary = objectAs<PDFDictionary>(read(page.getPageIndObj()));
+    const auto* const list =
+        dictionary ? objectAs<PDFObjectArray>(read(dictionary->getValueOf("/Annots"))) : nullptr;
+    for (std::size_t i = 0; list && i < list->elements.size(); ++i) {
+        PDFDictionary* annotation = readNew(list->elements[i].get());
+        if (annotation) {
+            readNew(annotation->getValueOf("/Popup"));
+        }
+        while (annotation) {
+            annotation = readNew(annotation->getValueOf("/Parent"));
+        }
+    }
+}
+
+// Gives objects of a document another content, until this object is destroyed.
+class ExchangedObjects {
+public:
+    ExchangedObjects() = default;
+    ~ExchangedObjects() {
+        for (auto& [place, object] : before_) {
+            std::swap(*place, object);
+        }
+    }
+    ExchangedObjects(const ExchangedObjects&) = delete;
+    ExchangedObjects& operator=(const ExchangedObjects&) = delete;
+
+    void put(PDFSmartPtr<PDFObject>& place, const PDFSmartPtr<PDFObject>& object) {
+        before_.emplace_back(&place, place);
+        place = object;
+    }
+
+private:
+    std::vector<std::pair<PDFSmartPtr<PDFObject>*, PDFSmartPtr<PDFObject>>> before_;
+};
 
 }  // namespace
 
@@ -121,6 +184,73 @@ UnpackingBudget& OwnVersions::budgetFor(const PDFDocImpl& source) {
     return budgets_.try_emplace(&source, length).first->second;
 }
 
+void OwnVersions::remember(PDFPage& page) try {
+    PDFDocImpl& source = *page.getOwner()->getDocImpl();
+    const auto* const annotations = entry<PDFObjectArray>(page.getPageDic(), "/Annots", source.owner);
+    payForReading(annotations, budgetFor(source));
+    AddedPage added;
+    added.page = &page;
+    visitShown(page, [&](const IndirectObj& reference) {
+        PDFObject* const object = source.parseIndirectObj(reference);
+        if (object && (hasChanges(object) || !source.source.xrefEntries.contains(reference))) {
+            added.changed.emplace(reference, object->clone(true));
+        }
+        return object;
+    });
+    added.fields = statesOfFields(annotations, source);
+    for (const auto& [field, state] : added.fields) {
+        SharedField& shared = sharedFields_[field];
+        shared.state = state;
+        ++shared.pages;
+    }
+    addedPages_.insert_or_assign(keyOf(page.getPageIndObj(), source), std::move(added));
+} catch (const Failure&) {
+    // The file is damaged or made to take hours: the page goes on following it.
+}
+
+void OwnVersions::recall(const CopyKey& original) {
+    const auto found = addedPages_.find(original);
+    if (found == addedPages_.end() || found->second.page->hasOwnAnnotations_) {
+        return;
+    }
+    PDFPage& page = *found->second.page;
+    const auto changed = std::exchange(found->second.changed, {});
+    PDFDocImpl& source = *page.getOwner()->getDocImpl();
+    ExchangedObjects exchanged;
+    visitShown(page, [&](const IndirectObj& reference) {
+        const auto then = changed.find(reference);
+        const auto added = source.source.objectMap.find(reference);
+        const auto row = source.source.xrefEntries.find(reference);
+        if (then != changed.end()) {
+            exchanged.put(added != source.source.objectMap.end() ? added->second : row->second.object,
+                          then->second);
+        } else if (added == source.source.objectMap.end() && hasChanges(source.parseIndirectObj(reference))) {
+            exchanged.put(row->second.object, PDF_Base::originalOf(source, reference, row->second));
+        }
+        return source.parseIndirectObj(reference);
+    });
+    if (!page.hasOwnDictionary()) {
+        page.pageDictionary_ = nullptr;  // is read again
+        takePage(page);
+    }
+    page.getAnnots();
+}
+
+bool OwnVersions::hasOtherFields(PDFPage& page) try {
+    PDFDocImpl& source = *page.getOwner()->getDocImpl();
+    const auto* const annotations = entry<PDFObjectArray>(page.getPageDic(), "/Annots", source.owner);
+    if (!annotations || sharedFields_.empty()) {
+        return false;
+    }
+    payForReading(annotations, budgetFor(source));
+    return std::ranges::any_of(statesOfFields(annotations, source), [this](const auto& field) {
+        const auto shared = sharedFields_.find(field.first);
+        return shared != sharedFields_.end() && shared->second.state != field.second;
+    });
+} catch (const Failure&) {
+    return false;  // fields that can't be read are left to whoever needs them
+}
+
 // Returns the dictionary that a value is or leads to; null when there is none. A reference to a dictionary of
 // another document leads to the own version from then on. Pages and the catalog get no versions here, though
 // a damaged file may name them as annotations.
@@ -137,7 +267,12 @@ PDFDictionary* OwnVersions::take(PDFObject* value, const PDFPage& page, AddedObj
     const bool isOfPage = key.document == page.getOwner()->getDocImpl();
     PDFSmartPtr<PDFIndirect>& version = isOfPage ? versions_[key].reference : added[key];
     if (!version) {
-        version = document_.addObject(copyFrom(reference->getDoc(), *dictionary).get());
+        // A file may have thousands of objects that are nothing but references to the same large annotation.
+        PDFSmartPtr<PDFIndirect>& copy = added[{{}, nullptr, dictionary}];
+        if (!copy) {
+            copy = document_.addObject(copyFrom(reference->getDoc(), *dictionary).get());
+        }
+        version = copy;
         if (isOfPage) {
             document_.merge.lentObjects.insert(version->getReference());
             originals_.emplace(version->getReference(), key);
@@ -169,8 +304,19 @@ void OwnVersions::forget(const PDFPage& page) {
         }
     }
     originalsOn_.erase(&page);
-    budgets_.erase(page.getOwner()->getDocImpl());
-    scales_.erase(keyOf(page.getPageIndObj(), *page.getOwner()->getDocImpl()));
+    const PDFDocImpl& source = *page.getOwner()->getDocImpl();
+    const CopyKey original = keyOf(page.getPageIndObj(), source);
+    if (const auto added = addedPages_.find(original);
+        added != addedPages_.end() && added->second.page == &page) {
+        for (const auto& [field, state] : added->second.fields) {
+            if (--sharedFields_.at(field).pages == 0) {
+                sharedFields_.erase(field);
+            }
+        }
+        addedPages_.erase(added);
+    }
+    budgets_.erase(&source);
+    scales_.erase(original);
 }
 
 void OwnVersions::scaleDestinationsTo(const CopyKey& page, float horizontal, float vertical) {

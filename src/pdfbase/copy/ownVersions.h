@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
@@ -31,6 +32,15 @@ public:
     void takePage(PDFPage& page);
     // Gives a page that has its own dictionary its own resources or annotations, too, if `key` names them.
     void takeShared(PDFPage& page, const PDFName& key);
+
+    // An added page follows the other document. But a program may fill in a template for one customer after
+    // the other, and add its page each time. So when a page is added again, the page that was added first
+    // goes back to what it was at that time, and doesn't change any more.
+    void remember(PDFPage& page);
+    void recall(const CopyKey& page);
+    // Whether a field on this page of another document says something else than on a remembered page. The
+    // two pages then belong to different customers, and can't have one field.
+    bool hasOtherFields(PDFPage& page);
     // Called when an added page is deleted. When it is added again, it is as in the other document.
     void forget(const PDFPage& page);
 
@@ -61,6 +71,18 @@ private:
     std::map<CopyKey, Version> versions_;
     std::map<const PDFPage*, std::set<CopyKey>> originalsOn_;
     std::map<IndirectObj, CopyKey> originals_;  // by the references to the versions
+    struct AddedPage {
+        PDFPage* page = nullptr;
+        // Copies of the objects that the page showed then, but that the other document's file doesn't have.
+        std::map<IndirectObj, PDFSmartPtr<PDFObject>> changed;
+        FieldStates fields;
+    };
+    std::map<CopyKey, AddedPage> addedPages_;  // by the pages in the other documents
+    struct SharedField {
+        std::size_t state = 0;
+        int pages = 0;  // how many pages of `addedPages_` have it
+    };
+    std::map<CopyKey, SharedField> sharedFields_;
     // How much may still be read in other documents to find out what their pages show. Thousands of pages may
     // share long contents or lists of annotations.
     std::map<const PDFDocImpl*, UnpackingBudget> budgets_;

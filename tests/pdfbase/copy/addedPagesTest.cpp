@@ -1,3 +1,4 @@
+#include <array>
 #include <set>
 
 #include "mergedFile.h"
@@ -457,6 +458,78 @@ TEST(AddedPages, KeepWhatWasFilledIn) {
     expectNames(letter, 0, 3, fields);
     EXPECT_EQ(countOf(saved(letter, false), "(Ann"), 0);
     expectNames(form.document, 0, 3, fields);
+}
+
+// A program fills in a template of two pages for one customer after the other, and saves all letters at the
+// end. "A2" stands for adding page 2 when the template is filled in for A, "-1" for adding page 1 when nobody
+// has filled it in, and "<1" for deleting the first of the letters. At the end, the template is filled in for
+// Z. Only a page that was added once follows it.
+TEST(AddedPages, SayWhatTheirTemplateSaid) {
+    PdfBuilder pdf = textPages("A", 2);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[81 0 R 84 0 R 86 0 R]>>>>";
+    pdf.objects[3].insert(2, "/Annots[80 0 R 81 0 R 82 0 R]");
+    pdf.objects[5].insert(2, "/Annots 87 0 R");
+    pdf.objects[87] = "[83 0 R 84 0 R 85 0 R]";
+    pdf.objects[86] = "<</FT/Tx/T(Both)/V(-)/Kids[82 0 R 85 0 R]>>";
+    for (const int note : {80, 83}) {
+        const std::string name = std::to_string(note);
+        pdf.objects[note] = "<</Subtype/Text/Contents(-)/Rect[0 0 9 9]>>";
+        pdf.objects[note + 1] = "<</Subtype/Widget/FT/Tx/T(" + name + ")/V(-)/Rect[9 0 18 9]>>";
+        pdf.objects[note + 2] = "<</Subtype/Widget/Parent 86 0 R/Rect[18 0 27 9]>>";
+    }
+    // The note of a page, its own field, and the field that both pages have.
+    const auto partsOf = [](PDFDocument& document, int number) {
+        const auto& annotations = objectAs<PDFObjectArray>(document.getPage(number)->getAnnots())->elements;
+        const auto part = [&](std::size_t i) {
+            return followed<PDFDictionary>(annotations.at(i).get(), &document);
+        };
+        return std::array{std::pair(part(0), "/Contents"), std::pair(part(1), "/V"),
+                          std::pair(entry<PDFDictionary>(part(2), "/Parent", &document), "/V")};
+    };
+    const struct {
+        const char* steps;
+        const char* letters;
+    } cases[] = {
+        {"A1", "ZZZ "},
+        {"A1 B1 C1", "AAA BBB CCC "},
+        {"-1 B1", "--- BBB "},
+        {"A1 A2 B1 C1 C2", "AAA AAA BBB CCC CCC "},
+        {"A1 B2 C1 C2", "AAA BBB CCC CCC "},
+        {"A1 A2 <1 B1 B2 C1", "AAA BBB BBB CCC "},
+    };
+    for (const auto& [steps, letters] : cases) {
+        SCOPED_TRACE(steps);
+        LoadedFile form(pdf.build());
+        const auto fillIn = [&](char customer) {
+            for (const int number : {1, 2}) {
+                for (const auto& [part, key] : partsOf(form.document, number)) {
+                    part->put(key, new PDFString(std::string_view(&customer, 1)));
+                }
+            }
+        };
+        PDFDocument made;
+        std::istringstream words(steps);
+        for (std::string step; words >> step;) {
+            if (step[0] == '<') {
+                EXPECT_TRUE(made.deletePage(step[1] - '0'));
+                continue;
+            }
+            if (step[0] != '-') {
+                fillIn(step[0]);
+            }
+            EXPECT_TRUE(made.addPage(form.document.getPage(step[1] - '0')));
+        }
+        fillIn('Z');
+        LoadedFile result(saved(made, false));
+        std::string found;
+        for (int number = 1; number <= result.document.getPageNum(); ++number) {
+            for (const auto& [part, key] : partsOf(result.document, number)) {
+                found += entry<PDFString>(part, key, &result.document)->bytes();
+            }
+            found += ' ';
+        }
+        EXPECT_EQ(found, letters);
+    }
 }
 
 TEST(AddedPages, FileKeys) {
