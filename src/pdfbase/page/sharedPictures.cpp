@@ -74,6 +74,19 @@ std::optional<Names> namesOn(PDFPage& page, UnpackingBudget& limit) {
     return names;
 }
 
+// Returns how many bytes the contents of a page have in the file.
+std::int64_t lengthOfContents(PDFPage& page) {
+    PDFObject* const contents = page.getContents();
+    const auto* const single = objectAs<PDFStream>(contents);
+    const auto* const streams = objectAs<PDFObjectArray>(contents);
+    std::int64_t length = single ? single->getLength() : 0;
+    for (std::size_t i = 0; streams && i < streams->elements.size(); ++i) {
+        const auto* const stream = followed<PDFStream>(streams->elements[i].get(), page.getOwner());
+        length += stream ? stream->getLength() : 0;
+    }
+    return length;
+}
+
 // Returns a value that refers to an object of this document; null for other values. Somebody who took a page
 // may have added pictures of another document.
 const PDFIndirect* ownReference(PDFObject* value, const PDFDocImpl& document) {
@@ -254,6 +267,10 @@ std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDF
 }
 
 PDFSmartPtr<PDFDictionary> picturesNeededOn(PDFPage& page, PDFDictionary& list, UnpackingBudget& limit) try {
+    constexpr std::int64_t memoryOfPicture = 100;  // that its entry in the list takes, at least
+    if (lengthOfContents(page) > memoryOfPicture * list.size()) {
+        return nullptr;
+    }
     PDFDocImpl& document = *page.getOwner()->getDocImpl();
     std::set<IndirectObj> candidates;
     for (const auto& [name, picture] : list.entries()) {

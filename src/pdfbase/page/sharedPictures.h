@@ -26,7 +26,7 @@ std::set<IndirectObj> picturesOnlyOn(PDFDocImpl& document, const std::vector<PDF
 
 // Returns a list with those pictures that a page needs of the one in its resources. When the contents of the
 // page can't be read, these are all pictures. Returns null when the search fails or would take more than the
-// limit.
+// limit, and when the contents are so long that the list hardly matters.
 PDFSmartPtr<PDFDictionary> picturesNeededOn(PDFPage& page, PDFDictionary& list, UnpackingBudget& limit);
 
 }  // namespace PDF_Base

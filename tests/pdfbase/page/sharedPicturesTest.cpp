@@ -86,11 +86,16 @@ TEST(SharedPictures, GoWithTheirPages) {
 // Somebody draws on pages that were added from another document. Each page then gets a list of its own, and
 // thousands of long lists would fill the disk. The page draws "/P0", which draws "/P1" of the page's list,
 // and "/P2" is drawn by a stamp. Programs draw the pictures of a letterhead by their names, so short lists
-// stay whole.
+// stay whole. So do lists beside long contents: reading these for each page could take minutes.
 TEST(SharedPictures, AreOnlyThoseThatAnAddedPageNeeds) {
-    for (const int count : {200, 201}) {
+    const struct {
+        int count;
+        std::size_t contents;
+        int needed;
+    } cases[] = {{200, 9, 200}, {201, 9, 3}, {201, 99'999, 201}};
+    for (const auto& [count, contents, needed] : cases) {
         for (const bool isDirect : {false, true}) {
-            SCOPED_TRACE(std::to_string(count) + (isDirect ? " direct" : ""));
+            SCOPED_TRACE(std::to_string(needed) + (isDirect ? " direct" : ""));
             PdfBuilder pdf = PdfBuilder::withPages(2);
             std::string list;
             for (int i = 0; i < count; ++i) {
@@ -102,12 +107,12 @@ TEST(SharedPictures, AreOnlyThoseThatAnAddedPageNeeds) {
             pdf.objects[60] = "<</Subtype/Stamp/Rect[0 0 9 9]/AP<</N 61 0 R>>>>";
             pdf.objects[61] = streamObject("/Subtype/Form/BBox[0 0 9 9]", "/P2 Do");
             pdf.objects[3].insert(2, "/Resources 50 0 R/Annots[60 0 R]");
-            pdf.objects[4] = streamObject("", "/P0 Do");
+            pdf.objects[4] = streamObject("", "/P0 Do" + std::string(contents, ' '));
             OpenDocument source(pdf.build());
             PDFDocument numbered;
             ASSERT_TRUE(numbered.addPage(source.document.getPage(1)));
             auto* const own = entry<PDFDictionary>(numbered.getPage(1)->getResource(), "/XObject");
-            EXPECT_EQ(own->size(), count == 200 ? 200 : 3);
+            EXPECT_EQ(own->size(), needed);
             EXPECT_TRUE(own->getValueOf("/P0") && own->getValueOf("/P1") && own->getValueOf("/P2"));
         }
     }
