@@ -1,4 +1,4 @@
-// Fills in the first field of a document, and that of a new document with the same page: fillIn IN.pdf OUT.pdf NEW.pdf
+// Fills in the first field of a document, and of a new one with the same page: fillIn IN.pdf OUT.pdf NEW.pdf
 #include "pdfbase/document/document.h"
 #include "pdfbase/object/entries.h"
 #include "pdfbase/page/page.h"
