@@ -311,6 +311,7 @@ void SigningContext::setSecurity(const QmFileInfo& settings, const QmCertInfos* 
     (isForRecipients ? state_.lasting.isCertificateEncrypted : state_.lasting.isPasswordEncrypted) = true;
 }
 
+// Writes the document without a new signature, for example with new fields that others are to sign.
 void SigningContext::write(std::iostream& output, const QmFileInfo& settings, const QmCertInfos* recipients) {
     write(output, settings, recipients, PDF_Base::isBetterWhole(document()->document()));
 }
