@@ -165,7 +165,7 @@ bool holdsVerdicts(const std::string& path) {
 // empty, the command begins, or it has failed.
 enum class Moment { unreadable, nameless, begun, failed };
 
-// Deletes the older file behind -out if a script could take it for the result of this run.
+// Deletes an older file behind -out if a script could take it for this run's result. Callers rely on it.
 void removeOldOutput(Moment moment, Command command, const CommandLine& options, Terminals terminals) {
     const std::string path = options.get("out");
     // Somebody at the keyboard has only forgotten to name the document.
