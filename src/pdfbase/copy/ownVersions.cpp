@@ -214,7 +214,7 @@ void OwnVersions::recall(const CopyKey& original) {
         return;
     }
     PDFPage& page = *found->second.page;
-    const auto changed = std::exchange(found->second.changed, {});
+    auto& changed = found->second.changed;
     PDFDocImpl& source = *page.getOwner()->getDocImpl();
     ExchangedObjects exchanged;
     visitShown(page, [&](const IndirectObj& reference) {
@@ -231,9 +231,15 @@ void OwnVersions::recall(const CopyKey& original) {
     });
     if (!page.hasOwnDictionary()) {
         page.pageDictionary_ = nullptr;  // is read again
-        takePage(page);
+        try {
+            takePage(page);
+        } catch (...) {
+            page.pageDictionary_ = nullptr;  // the exchanged one goes now
+            throw;
+        }
     }
     page.getAnnots();
+    changed.clear();
 }
 
 bool OwnVersions::hasOtherFields(PDFPage& page) try {

@@ -5,7 +5,9 @@
 #include "pdfbase/copy/fileKey.h"
 #include "pdfbase/document/openedDocument.h"
 #include "pdfbase/object/entries.h"
+#include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
+#include "support/faults.h"
 #include "support/processorTime.h"
 
 using namespace PDF_Base;
@@ -530,6 +532,31 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
         }
         EXPECT_EQ(found, letters);
     }
+}
+
+// A program may go on with its letters when the template can't be read for the next one.
+TEST(AddedPages, OutliveFailures) {
+    PdfBuilder pdf = textPages("A", 1);
+    pdf.objects[3].insert(2, "/CropBox 61 0 R");
+    pdf.objects[61] = "[0 0 99 99]";
+    // The box is far from all other objects, so that it is read by itself.
+    pdf.objects[60] = pdf.objects[62] = streamObject("", std::string(20'000, ' '));
+    failAtEveryPoint("the next letter", [file = pdf.build()](Faults& faults) {
+        FaultyInput input(faults, file);
+        PDFDocument form, letters;
+        if (form.load(input) != LOAD_DONE || !letters.addPage(form.getPage(1))) {
+            throw Failure(Failure::READING, "no template");
+        }
+        form.getPage(1)->getPageDic()->setValue("/Mark", 1);
+        try {
+            letters.addPage(form.getPage(1));
+        } catch (const Failure&) {
+            input.clear();
+        }
+        float width = 0, height = 0;
+        letters.getPageSize(width, height, 1);
+        return std::to_string(width);
+    });
 }
 
 TEST(AddedPages, FileKeys) {
