@@ -232,7 +232,7 @@ PDFNumeric* PDFPage::getRotation() {
 }
 
 PDFDictionary* PDFPage::getResource() {
-    getObject("/Resources", true);
+    getObject("/Resources", true);  // an added page gets its own now
     return inherited<PDFDictionary>("/Resources", true);
 }
 
