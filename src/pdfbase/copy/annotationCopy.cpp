@@ -97,25 +97,26 @@ public:
     }
 
 private:
-    // Copies the widget and the fields above it, up to the field that the form lists. Without such a field
-    // nothing is copied, because nobody could tell which field the copies belong to.
+    // Copies the widget and the fields above it, up to the field that the form lists, or to the last one.
+    // Some programs copy pages without their form.
     void addFields(PDFObject* widget) {
         constexpr std::size_t deepestForm = 100;
         std::vector<PDFSmartPtr<PDFIndirect>> chain;
         for (PDFSmartPtr<PDFIndirect> part(widget); part && chain.size() < deepestForm;) {
             chain.push_back(part);
             const CopyKey key = originalKey(*part, document_);
-            if (key.document == &document_ && fields_.isListed(key.reference)) {
+            const bool isListed = key.document == &document_ && fields_.isListed(key.reference);
+            auto* const dictionary = followed<PDFDictionary>(part.get(), document_.owner);
+            part = dictionary ? dictionary->getValueOf("/Parent") : nullptr;
+            if (isListed || !part) {
                 for (std::size_t i = 0; i < chain.size(); ++i) {
                     addField(*chain[i], i == 0 ? nullptr : chain[i - 1].get());
                 }
-                if (const auto copy = copies_.find(key); copy != copies_.end()) {
+                if (const auto copy = copies_.find(key); isListed && copy != copies_.end()) {
                     result_.fields.emplace(copy->second->getReference(), copy->second);
                 }
                 return;
             }
-            auto* const dictionary = followed<PDFDictionary>(part.get(), document_.owner);
-            part = dictionary ? dictionary->getValueOf("/Parent") : nullptr;
         }
     }
 

@@ -468,7 +468,6 @@ TEST(AddedPages, KeepWhatWasFilledIn) {
 // Z. Only a page that was added once follows it.
 TEST(AddedPages, SayWhatTheirTemplateSaid) {
     PdfBuilder pdf = textPages("A", 2);
-    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[81 0 R 84 0 R 86 0 R]>>>>";
     pdf.objects[3].insert(2, "/Annots[80 0 R 81 0 R 82 0 R]");
     pdf.objects[5].insert(2, "/Annots 87 0 R");
     pdf.objects[87] = "[83 0 R 84 0 R 85 0 R]";
@@ -491,6 +490,7 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
     const struct {
         const char* steps;
         const char* letters;
+        bool hasForm = true;  // some programs copy pages without their form
     } cases[] = {
         {"A1", "ZZZ "},
         {"A1 B1 C1", "AAA BBB CCC "},
@@ -498,9 +498,12 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
         {"A1 A2 B1 C1 C2", "AAA AAA BBB CCC CCC "},
         {"A1 B2 C1 C2", "AAA BBB CCC CCC "},
         {"A1 A2 <1 B1 B2 C1", "AAA BBB BBB CCC "},
+        {"A1 A2 B1 B2 C1", "AAA AAA BBB BBB CCC ", false},
     };
-    for (const auto& [steps, letters] : cases) {
+    for (const auto& [steps, letters, hasForm] : cases) {
         SCOPED_TRACE(steps);
+        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R";
+        pdf.objects[1] += hasForm ? "/AcroForm<</Fields[81 0 R 84 0 R 86 0 R]>>>>" : ">>";
         LoadedFile form(pdf.build());
         const auto fillIn = [&](char customer) {
             for (const int number : {1, 2}) {
