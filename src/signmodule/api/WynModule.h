@@ -45,9 +45,10 @@ public:
     WynWString getVersion() const;
     // Why the last operation failed, in the user's language; empty after a success. When the operation
     // returned a verdict, this is the verdict in words, such as "Valid." WynModuleImpl::getErrorReason()
-    // tells more, such as which file can't be read. Ask in the thread that called the operation, and keep the
-    // text: a thread reads the message of its own last operation once. When it asks again, or has called no
-    // operation since it loaded the settings, it reads that of the operation that ended last in any thread.
+    // tells more, such as which file can't be read. Ask in the thread that called the operation: each thread
+    // reads the message of its own last operation. A thread that has called none since it loaded the settings
+    // reads that of the operation that ended last in any thread. So does the thread that has made this
+    // object, when it asks again.
     WynWString getErrorMessage() const;
 
     // --- settings. When the file is missing or damaged, there is one default setting of each kind. After a

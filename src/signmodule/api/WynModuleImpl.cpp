@@ -167,14 +167,16 @@ WynModuleImpl::Outcome WynModuleImpl::outcome() const {
     return result;
 }
 
-// A thread reads each text of its own operation once. If it asks again, it reads that of the last operation,
-// as a window does that shows what its workers have found.
+// The thread that has made the module reads each text of its own operation once. If it asks again, it reads
+// that of the last operation, as a window does that shows what its workers have found. The workers of a
+// server always read their own texts: they may write a verdict into a log first, and then into the answer.
 WynModuleImpl::Outcome WynModuleImpl::outcomeFor(bool Outcome::*isRead) const {
     const auto& thread = ThreadOutcomes::keyOfThisThread();
     {
         const std::lock_guard lock(threads_->mutex);
         const auto own = threads_->outcomes.find(thread);
-        if (own != threads_->outcomes.end() && std::exchange(own->second.*isRead, true)) {
+        if (own != threads_->outcomes.end() && std::exchange(own->second.*isRead, true) &&
+            threads_->maker.lock() == thread) {
             own->second.isOwn = false;
         }
     }

@@ -49,9 +49,9 @@ public:
     // Returns null and leaves the buffer as it was when the name doesn't fit with its terminating zero.
     char* getModuleName(char* buffer, unsigned int size) const;
 
-    // --- the last message. A thread reads each of the three texts of its own last operation on this object
-    // once. When it asks for one again, or has called no operation since it loaded settings, it reads those
-    // of the operation that ended last in any thread.
+    // --- the last message. Each thread reads that of its own last operation on this object. A thread that
+    // has called none since it loaded settings reads that of the operation that ended last in any thread. So
+    // does the thread that has made this object, when it asks for one of the three texts again.
 
     std::u16string getErrorMessage() const;
     // Why exactly the last operation failed, as an English sentence; often empty.

@@ -39,6 +39,7 @@ struct WynModuleImpl::ThreadOutcomes {
     struct Mark {};
     std::mutex mutex;
     std::map<std::weak_ptr<Mark>, Outcome, std::owner_less<>> outcomes;
+    const std::weak_ptr<Mark> maker = keyOfThisThread();  // the thread that has made the module
 
     static const std::shared_ptr<Mark>& keyOfThisThread() {
         return quillmark::threadObject([] { return std::make_shared<Mark>(); });

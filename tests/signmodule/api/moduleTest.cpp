@@ -81,7 +81,7 @@ TEST(Module, TellsEachThreadOfItsOwnLastOperation) {
     EXPECT_TRUE(copy.getErrorMessage().empty());
     EXPECT_TRUE(shared.getErrorMessage().empty());
     inThread([&] { EXPECT_TRUE(shared.getErrorMessage() == unknown); });
-    // Whoever has read his own message already wants to know what others have found since.
+    // Whoever has made the module and read his own message wants to know what others have found since.
     EXPECT_TRUE(shared.getErrorMessage() == unknown);
     EXPECT_TRUE(ask(true));
     EXPECT_TRUE(shared.getErrorMessage().empty());
@@ -93,7 +93,10 @@ TEST(Module, TellsEachThreadOfItsOwnLastOperation) {
         threads.emplace_back([&, number] {
             for (int round = 0; round < 2000; ++round) {
                 const bool isKnown = (number + round) % 3 != 0;
-                wrongMessages += ask(isKnown) != isKnown || shared.getErrorMessage().empty() != isKnown;
+                wrongMessages += ask(isKnown) != isKnown;
+                for (int reader = 0; reader < 2; ++reader) {  // a log, and then the answer
+                    wrongMessages += shared.getErrorMessage().empty() != isKnown;
+                }
             }
         });
     }
