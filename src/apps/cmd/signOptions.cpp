@@ -239,7 +239,12 @@ bool removesUserPassword(const CommandLine& options) {
 
 int checkSpelling(const CommandLine& options, Reporter& reporter) {
     const std::string& name = options.findMistyped();
-    return name.empty() ? 0 : reporter.printToolError(wrongSpelling, name);
+    // Other programs take the password of the signer's key behind "-password".
+    const bool isForKey =
+        name == "passwd" && options.has("p12-file") && splitLeadingWord(options.get("p12-file")).word.empty();
+    return name.empty() ? 0
+           : isForKey   ? reporter.printToolError(noPkcs12Path)
+                        : reporter.printToolError(wrongSpelling, name);
 }
 
 int checkRequests(const CommandLine& options, std::string_view operation, Reporter& reporter) {

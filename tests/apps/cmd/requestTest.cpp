@@ -316,6 +316,7 @@ TEST_F(Requests, AreNeverDroppedInSilence) {
         {{"-security", "-encrypt-type", "passwd", "-user-passwd", "reader", "--owner-password", "chef"},
          "in the settings = -owner-passwd\n"},
         {{"-target", "-password", "reader", "-in", closed}, "in the settings = -passwd\n"},
+        {{"-addnew", "-sf", "F1", "-p12-file", "signer.p12", "-password", "secret"}, "Error(-879) : "},
         {{"-addnew", "-sf", "F1", "--encrypt-type", "passwd", "-user-passwd", "pw"},
          "in the settings = -encrypt-type\n"},
         {{"-addnew", "-sf", "F1", "-reason", "–50 %", "–encrypt-type", "passwd"}, "Error(-875) : "},
