@@ -117,10 +117,12 @@ bool PDFDocImpl::addPage(PDFPage* added) {
         const auto* const reference = objectAs<PDFIndirect>(of.getPageIndObj());
         return reference ? reference->getReference() : IndirectObj();
     };
-    ownVersions.recall(keyOf(page->getPageIndObj(), from));
+    if (page->getDocument() != owner) {
+        letterPages.recall(keyOf(page->getPageIndObj(), from));
+    }
     const bool isOwnInTree = &from == this && page->getPageDic()->getValueOf("/Parent");
     const bool isCopied = isOwnInTree || isThisPageInDoc(&from, referenceOf(*page)) ||
-                          (&from != this && ownVersions.hasOtherFields(*page));
+                          (&from != this && ownVersions.hasOlderFields(*page));
     if (isCopied) {
         const PDFSmartPtr<PDFDictionary> clone = completeCopy(*page);
         const auto cloned = from.addObject(clone.get());
@@ -155,7 +157,7 @@ bool PDFDocImpl::addPage(PDFPage* added) {
         if (isChanged) {
             ownVersions.takePage(*page);
         } else if (!isCopied) {
-            ownVersions.remember(*page);
+            letterPages.remember(*page);
         }
         const auto copy = from.merge.copiedPages.find(referenceOf(*page));
         if (copy != from.merge.copiedPages.end()) {

@@ -21,21 +21,30 @@ std::size_t stateOf(const CopyKey& key, PDFDictionary& field) {
     if (isInFile && !hasChanges(&field) && !hasChanges(document.parseIndirectObj(key.reference))) {
         return 0;
     }
+    return std::hash<std::string>()(textOf(field));
+}
+
+}  // namespace
+
+std::string textOf(PDFObject& object) {
     std::ostringstream text;
     const SameNumbers numbers;
     const OutputSecurity plain;
     PDFWriter writer(text, numbers, plain, {});
-    for (const auto& [name, value] : field.entries()) {
-        if (name != "/Kids" && name != "/Parent") {
-            writer.writeName(PDFName(name));
-            writer.writeObject(value.get());
+    const auto* const dictionary = objectAs<PDFDictionary>(&object);
+    if (!dictionary) {
+        writer.writeObject(&object);
+    } else {
+        for (const auto& [name, value] : dictionary->entries()) {
+            if (name != "/Kids" && name != "/Parent") {
+                writer.writeName(PDFName(name));
+                writer.writeObject(value.get());
+            }
         }
     }
     writer.finish();
-    return std::hash<std::string>()(text.str());
+    return text.str();
 }
-
-}  // namespace
 
 FieldStates statesOfFields(const PDFObjectArray* annotations, PDFDocImpl& document) {
     constexpr int deepestForm = 100;

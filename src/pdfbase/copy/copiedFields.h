@@ -29,6 +29,8 @@ using TakenNames = std::map<std::u16string, std::size_t>;
 // apart; 0 means that the field is as in the file.
 using FieldStates = std::map<CopyKey, std::size_t>;
 FieldStates statesOfFields(const PDFObjectArray* annotations, PDFDocImpl& document);
+// Returns what an object says, in PDF syntax. The fields above and below it don't count.
+std::string textOf(PDFObject& object);
 
 // The copies of form fields on pages that a document has more than once. When a field stands on two pages and
 // both pages are copied, the copies of the pages share one copy of the field. When both pages are copied

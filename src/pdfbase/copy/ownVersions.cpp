@@ -7,7 +7,6 @@
 #include "pdfbase/copy/pageCopy.h"
 #include "pdfbase/document/destinations.h"
 #include "pdfbase/document/documentState.h"
-#include "pdfbase/io/abandonedObjects.h"
 #include "pdfbase/io/reader.h"
 #include "pdfbase/object/containedReferences.h"
 #include "pdfbase/object/entries.h"
@@ -18,10 +17,6 @@
 namespace PDF_Base {
 
 namespace {
-
-bool isPageTreePart(const PDFDictionary& object) {
-    return object.isType("/Page") || object.isType("/Pages") || object.isType("/Catalog");
-}
 
 // Returns a copy that may stand in another document. Each reference in it names the document that it leads
 // into.
@@ -34,65 +29,6 @@ PDFSmartPtr<PDFObject> copyFrom(PDFDocument* source, PDFObject& original) {
     });
     return copy;
 }
-
-// Thousands of pages may share a list of thousands of annotations. The budget is enough for all pages of an
-// ordinary document.
-void payForReading(const PDFObjectArray* annotations, UnpackingBudget& budget) {
-    constexpr std::size_t costOfAnnotation = 1000;
-    budget.take(annotations ? costOfAnnotation * annotations->elements.size() : 0);
-}
-
-// Calls `get(reference)` for each object of the other document that makes up what an added page shows: the
-// page, the list of its annotations, these with their popups, and the fields above them. `get` returns the
-// object.
-template <class Get>
-void visitShown(PDFPage& page, Get get) {
-    const PDFDocImpl& source = *page.getOwner()->getDocImpl();
-    const auto read = [&](PDFObject* value) {
-        const auto* const reference = objectAs<PDFIndirect>(value);
-        const bool isOfSource = reference && originalKey(*reference, source).document == &source;
-        return isOfSource ? get(reference->getReference()) : followed(value, page.getOwner());
-    };
-    std::set<CopyKey> known;
-    const auto readNew = [&](PDFObject* value) -> PDFDictionary* {
-        auto* const named = followed<PDFDictionary>(value, page.getOwner());
-        const bool isNew = named && !isPageTreePart(*named) && known.insert(keyOf(value, source)).second;
-        return isNew ? objectAs<PDFDictionary>(read(value)) : nullptr;
-    };
-    auto* const dictionary = objectAs<PDFDictionary>(read(page.getPageIndObj()));
-    const auto* const list =
-        dictionary ? objectAs<PDFObjectArray>(read(dictionary->getValueOf("/Annots"))) : nullptr;
-    for (std::size_t i = 0; list && i < list->elements.size(); ++i) {
-        PDFDictionary* annotation = readNew(list->elements[i].get());
-        if (annotation) {
-            readNew(annotation->getValueOf("/Popup"));
-        }
-        while (annotation) {
-            annotation = readNew(annotation->getValueOf("/Parent"));
-        }
-    }
-}
-
-// Gives objects of a document another content, until this object is destroyed.
-class ExchangedObjects {
-public:
-    ExchangedObjects() = default;
-    ~ExchangedObjects() {
-        for (auto& [place, object] : before_) {
-            std::swap(*place, object);
-        }
-    }
-    ExchangedObjects(const ExchangedObjects&) = delete;
-    ExchangedObjects& operator=(const ExchangedObjects&) = delete;
-
-    void put(PDFSmartPtr<PDFObject>& place, const PDFSmartPtr<PDFObject>& object) {
-        before_.emplace_back(&place, place);
-        place = object;
-    }
-
-private:
-    std::vector<std::pair<PDFSmartPtr<PDFObject>*, PDFSmartPtr<PDFObject>>> before_;
-};
 
 }  // namespace
 
@@ -155,6 +91,8 @@ void OwnVersions::takeAnnotations(PDFPage& page) {
     if (!shared) {
         return;
     }
+    FieldStates fields = statesOfFields(shared, *page.getOwner()->getDocImpl());
+    std::erase_if(fields, [this](const auto& field) { return versions_.contains(field.first); });
     const PDFSmartPtr<PDFObjectArray> own(copyFrom(page.getOwner(), *shared).get());
     holder.store("/Annots", own.get());
     AddedObjects added;
@@ -177,6 +115,11 @@ void OwnVersions::takeAnnotations(PDFPage& page) {
     for (PDFDictionary* const dictionary : taken) {
         redirect(*dictionary, added);
     }
+    for (const auto& [field, state] : fields) {
+        if (const auto version = versions_.find(field); version != versions_.end()) {
+            version->second.state = state;
+        }
+    }
 }
 
 UnpackingBudget& OwnVersions::budgetFor(const PDFDocImpl& source) {
@@ -184,74 +127,45 @@ UnpackingBudget& OwnVersions::budgetFor(const PDFDocImpl& source) {
     return budgets_.try_emplace(&source, length).first->second;
 }
 
-void OwnVersions::remember(PDFPage& page) try {
-    PDFDocImpl& source = *page.getOwner()->getDocImpl();
-    const auto* const annotations = entry<PDFObjectArray>(page.getPageDic(), "/Annots", source.owner);
-    payForReading(annotations, budgetFor(source));
-    AddedPage added;
-    added.page = &page;
-    visitShown(page, [&](const IndirectObj& reference) {
-        PDFObject* const object = source.parseIndirectObj(reference);
-        if (object && (hasChanges(object) || !source.source.xrefEntries.contains(reference))) {
-            added.changed.emplace(reference, object->clone(true));
-        }
-        return object;
-    });
-    added.fields = statesOfFields(annotations, source);
-    for (const auto& [field, state] : added.fields) {
-        SharedField& shared = sharedFields_[field];
-        shared.state = state;
-        ++shared.pages;
-    }
-    addedPages_.insert_or_assign(keyOf(page.getPageIndObj(), source), std::move(added));
-} catch (const Failure&) {
-    // The file is damaged or made to take hours: the page goes on following it.
+// Thousands of pages may share a list of thousands of annotations. The budget is enough for all pages of an
+// ordinary document.
+void OwnVersions::payForReading(const PDFObjectArray* annotations, const PDFDocImpl& source) {
+    constexpr std::size_t costOfAnnotation = 1000;
+    budgetFor(source).take(annotations ? costOfAnnotation * annotations->elements.size() : 0);
 }
 
-void OwnVersions::recall(const CopyKey& original) {
-    const auto found = addedPages_.find(original);
-    if (found == addedPages_.end() || found->second.page->hasOwnAnnotations_) {
+void OwnVersions::copyAnnotations(PDFPage& page) {
+    PDFDocImpl& source = *page.getOwner()->getDocImpl();
+    auto* const reference = objectAs<PDFIndirect>(page.getPageIndObj());
+    auto* const annotations = entry<PDFObjectArray>(page.getPageDic(), "/Annots", source.owner);
+    if (!reference || !annotations) {
         return;
     }
-    PDFPage& page = *found->second.page;
-    auto& changed = found->second.changed;
-    PDFDocImpl& source = *page.getOwner()->getDocImpl();
-    ExchangedObjects exchanged;
-    visitShown(page, [&](const IndirectObj& reference) {
-        const auto then = changed.find(reference);
-        const auto added = source.source.objectMap.find(reference);
-        const auto row = source.source.xrefEntries.find(reference);
-        if (then != changed.end()) {
-            exchanged.put(added != source.source.objectMap.end() ? added->second : row->second.object,
-                          then->second);
-        } else if (added == source.source.objectMap.end() && hasChanges(source.parseIndirectObj(reference))) {
-            exchanged.put(row->second.object, PDF_Base::originalOf(source, reference, row->second));
-        }
-        return source.parseIndirectObj(reference);
-    });
-    if (!page.hasOwnDictionary()) {
-        page.pageDictionary_ = nullptr;  // is read again
-        try {
-            takePage(page);
-        } catch (...) {
-            page.pageDictionary_ = nullptr;  // the exchanged one goes now
-            throw;
-        }
+    CopiedFields& copied = document_.merge.copiedFields[&source];
+    const auto copy = makeObject<PDFDictionary>();
+    copy->put("/Annots", annotations->clone(true));
+    const OwnAnnotations own =
+        giveOwnAnnotations(*copy, *reference, source, copied, reference->getReference());
+    for (const auto& object : own.objects) {
+        source.merge.lentObjects.insert(object->getReference());
     }
-    page.getAnnots();
-    changed.clear();
+    for (const auto& [number, field] : own.fields) {
+        copied.list(source, *field);
+        copied.addUnlisted(source, field);
+    }
+    page.getPageDic()->store("/Annots", copyFrom(source.owner, *copy->getValueOf("/Annots")).get());
 }
 
-bool OwnVersions::hasOtherFields(PDFPage& page) try {
+bool OwnVersions::hasOlderFields(PDFPage& page) try {
     PDFDocImpl& source = *page.getOwner()->getDocImpl();
     const auto* const annotations = entry<PDFObjectArray>(page.getPageDic(), "/Annots", source.owner);
-    if (!annotations || sharedFields_.empty()) {
+    if (!annotations || versions_.empty()) {
         return false;
     }
-    payForReading(annotations, budgetFor(source));
+    payForReading(annotations, source);
     return std::ranges::any_of(statesOfFields(annotations, source), [this](const auto& field) {
-        const auto shared = sharedFields_.find(field.first);
-        return shared != sharedFields_.end() && shared->second.state != field.second;
+        const auto version = versions_.find(field.first);
+        return version != versions_.end() && version->second.state != field.second;
     });
 } catch (const Failure&) {
     return false;  // fields that can't be read are left to whoever needs them
@@ -311,18 +225,8 @@ void OwnVersions::forget(const PDFPage& page) {
     }
     originalsOn_.erase(&page);
     const PDFDocImpl& source = *page.getOwner()->getDocImpl();
-    const CopyKey original = keyOf(page.getPageIndObj(), source);
-    if (const auto added = addedPages_.find(original);
-        added != addedPages_.end() && added->second.page == &page) {
-        for (const auto& [field, state] : added->second.fields) {
-            if (--sharedFields_.at(field).pages == 0) {
-                sharedFields_.erase(field);
-            }
-        }
-        addedPages_.erase(added);
-    }
     budgets_.erase(&source);
-    scales_.erase(original);
+    scales_.erase(keyOf(page.getPageIndObj(), source));
 }
 
 void OwnVersions::scaleDestinationsTo(const CopyKey& page, float horizontal, float vertical) {
@@ -353,6 +257,10 @@ CopyKey OwnVersions::originalOf(const IndirectObj& reference) const {
 CopyKey originalKey(const PDFIndirect& reference, const PDFDocImpl& document) {
     const PDFDocImpl& holder = reference.getDoc() ? *reference.getDoc()->getDocImpl() : document;
     return holder.ownVersions.originalOf(reference.getReference());
+}
+
+bool isPageTreePart(const PDFDictionary& object) {
+    return object.isType("/Page") || object.isType("/Pages") || object.isType("/Catalog");
 }
 
 PDFIndirect referenceTo(const CopyKey& object) {

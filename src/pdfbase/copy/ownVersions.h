@@ -5,7 +5,6 @@
 #include <map>
 #include <set>
 
-#include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/io/unpackingBudget.h"
 #include "pdfbase/object/array.h"
@@ -33,14 +32,14 @@ public:
     // Gives a page that has its own dictionary its own resources or annotations, too, if `key` names them.
     void takeShared(PDFPage& page, const PDFName& key);
 
-    // An added page follows the other document. But a program may fill in a template for one customer after
-    // the other, and add its page each time. So when a page is added again, the page that was added first
-    // goes back to what it was at that time, and doesn't change any more.
-    void remember(PDFPage& page);
-    void recall(const CopyKey& page);
-    // Whether a field on this page of another document says something else than on a remembered page. The
-    // two pages then belong to different customers, and can't have one field.
-    bool hasOtherFields(PDFPage& page);
+    // Gives a page that has its own dictionary copies of its annotations and fields, as a page gets that is
+    // added again. The fields get other names.
+    void copyAnnotations(PDFPage& page);
+    // Whether a field on this page of another document has changed since this document has its own version.
+    bool hasOlderFields(PDFPage& page);
+    // Called before annotations of another document are read to find out what they show. Throws a Failure
+    // when reading all pages would take too long.
+    void payForReading(const PDFObjectArray* annotations, const PDFDocImpl& source);
     // Called when an added page is deleted. When it is added again, it is as in the other document.
     void forget(const PDFPage& page);
 
@@ -54,7 +53,8 @@ public:
     CopyKey originalOf(const IndirectObj& reference) const;
     struct Version {
         PDFSmartPtr<PDFIndirect> reference;
-        int pages = 0;  // how many pages of the document have it
+        int pages = 0;          // how many pages of the document have it
+        std::size_t state = 0;  // for a field with several kids: what it said in the other document
     };
     const std::map<CopyKey, Version>& all() const { return versions_; }  // by the originals
 
@@ -71,18 +71,6 @@ private:
     std::map<CopyKey, Version> versions_;
     std::map<const PDFPage*, std::set<CopyKey>> originalsOn_;
     std::map<IndirectObj, CopyKey> originals_;  // by the references to the versions
-    struct AddedPage {
-        PDFPage* page = nullptr;
-        // Copies of the objects that the page showed then, but that the other document's file doesn't have.
-        std::map<IndirectObj, PDFSmartPtr<PDFObject>> changed;
-        FieldStates fields;
-    };
-    std::map<CopyKey, AddedPage> addedPages_;  // by the pages in the other documents
-    struct SharedField {
-        std::size_t state = 0;
-        int pages = 0;  // how many pages of `addedPages_` have it
-    };
-    std::map<CopyKey, SharedField> sharedFields_;
     // How much may still be read in other documents to find out what their pages show. Thousands of pages may
     // share long contents or lists of annotations.
     std::map<const PDFDocImpl*, UnpackingBudget> budgets_;
@@ -96,6 +84,8 @@ private:
 // Identifies the object that a reference leads to, or the original of this object when it is a version of its
 // own that some document has. `document` is for references that name none.
 CopyKey originalKey(const PDFIndirect& reference, const PDFDocImpl& document);
+// Whether the object is a page, a branch of the page tree or the catalog.
+bool isPageTreePart(const PDFDictionary& object);
 // Returns a reference to an object that has a number.
 PDFIndirect referenceTo(const CopyKey& object);
 

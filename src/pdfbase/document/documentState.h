@@ -17,6 +17,7 @@
 #include "pdfbase/copy/copiedFields.h"
 #include "pdfbase/copy/copyKey.h"
 #include "pdfbase/copy/fileKey.h"
+#include "pdfbase/copy/letterPages.h"
 #include "pdfbase/copy/ownVersions.h"
 #include "pdfbase/document/document.h"
 #include "pdfbase/document/outputRequest.h"
@@ -259,6 +260,7 @@ public:
     OutlineState outline;
     MergeState merge;
     OwnVersions ownVersions{*this};
+    LetterPages letterPages{*this};
     ViewState view;
     OutputState output;
 

@@ -182,6 +182,7 @@ private:
     using PDFDictionary::size;
     using PDFDictionary::store;
 
+    friend class LetterPages;
     friend class OwnVersions;
     friend class PDFDocImpl;
     // Returns this page as `document` has it, which takes it from another document.

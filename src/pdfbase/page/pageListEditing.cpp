@@ -197,6 +197,7 @@ bool PDFDocImpl::deletePage(int number) {
         pages.deletedPages.push_back(page);
     } else {
         ownVersions.forget(*page);
+        letterPages.forget(*page);
     }
     auto& list = pages.pageList;
     list.erase(list.begin() + positionOf(number));

@@ -8,6 +8,7 @@
 #include "pdfbase/object/failure.h"
 #include "pdfbase/object/stream.h"
 #include "support/faults.h"
+#include "support/peakOfMemory.h"
 #include "support/processorTime.h"
 
 using namespace PDF_Base;
@@ -40,6 +41,11 @@ void expectOwnAnnotations(PDFDocument& document) {
             }
         }
     }
+}
+
+PDFDictionary& dictionaryOf(PDFDocument& document, unsigned number) {
+    PDFIndirect reference(number, 0, &document);
+    return *objectAs<PDFDictionary>(document.parseIndirectObj(&reference));
 }
 
 // Returns a line for each field: its name, the number of its widgets, and "signed" when the field has a
@@ -464,8 +470,9 @@ TEST(AddedPages, KeepWhatWasFilledIn) {
 
 // A program fills in a template of two pages for one customer after the other, and saves all letters at the
 // end. "A2" stands for adding page 2 when the template is filled in for A, "-1" for adding page 1 when nobody
-// has filled it in, and "<1" for deleting the first of the letters. At the end, the template is filled in for
-// Z. Only a page that was added once follows it.
+// has filled it in, "A=1" for adding the first of the letters once more, "!1" for asking for its annotations,
+// and "<1" for deleting it. At the end, the template is filled in for Z. Pages follow it as long as none is
+// added again; then only blank ones do.
 TEST(AddedPages, SayWhatTheirTemplateSaid) {
     PdfBuilder pdf = textPages("A", 2);
     pdf.objects[3].insert(2, "/Annots[80 0 R 81 0 R 82 0 R]");
@@ -493,11 +500,17 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
         bool hasForm = true;  // some programs copy pages without their form
     } cases[] = {
         {"A1", "ZZZ "},
+        {"A1 B2", "ZZZ ZZZ "},
+        {"A1 B2 C1", "AAA BBB CCC "},
+        {"A1 B1 B2 C1", "AAA BBB BBB CCC "},
+        {"-1 A2 B2", "ZZZ AAA BBB "},
+        {"-1 A=1", "ZZZ AAA "},
         {"A1 B1 C1", "AAA BBB CCC "},
         {"-1 B1", "--- BBB "},
         {"A1 A2 B1 C1 C2", "AAA AAA BBB CCC CCC "},
         {"A1 B2 C1 C2", "AAA BBB CCC CCC "},
         {"A1 A2 <1 B1 B2 C1", "AAA BBB BBB CCC "},
+        {"A1 A2 !1 B1", "AAA AAA BBB "},
         {"A1 A2 B1 B2 C1", "AAA AAA BBB BBB CCC ", false},
     };
     for (const auto& [steps, letters, hasForm] : cases) {
@@ -519,10 +532,15 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
                 EXPECT_TRUE(made.deletePage(step[1] - '0'));
                 continue;
             }
+            if (step[0] == '!') {
+                EXPECT_TRUE(made.getPage(step[1] - '0')->getAnnots());
+                continue;
+            }
             if (step[0] != '-') {
                 fillIn(step[0]);
             }
-            EXPECT_TRUE(made.addPage(form.document.getPage(step[1] - '0')));
+            const int number = step.back() - '0';
+            EXPECT_TRUE(made.addPage((step[1] == '=' ? made : form.document).getPage(number)));
         }
         fillIn('Z');
         LoadedFile result(saved(made, false));
@@ -535,6 +553,55 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
         }
         EXPECT_EQ(found, letters);
     }
+}
+
+// Programs look for the fields of the first letter by their names. In many forms, all fields stand below one.
+TEST(AddedPages, KeepTheNamesOfTheirFields) {
+    PdfBuilder pdf = textPages("A", 2);
+    pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[80 0 R]>>>>";
+    pdf.objects[3].insert(2, "/Annots[81 0 R]");
+    pdf.objects[5].insert(2, "/Annots[82 0 R]");
+    pdf.objects[80] = "<</T(Form)/Kids[81 0 R 82 0 R]>>";
+    pdf.objects[81] = "<</Subtype/Widget/FT/Tx/T(Name)/Parent 80 0 R/Rect[0 0 9 9]>>";
+    pdf.objects[82] = "<</Subtype/Widget/FT/Tx/T(Sum)/Parent 80 0 R/Rect[0 0 9 9]>>";
+    LoadedFile form(pdf.build());
+    PDFDocument letters;
+    for (const char* const customer : {"Ann", "Bob"}) {
+        dictionaryOf(form.document, 81).put("/V", new PDFString(customer));
+        EXPECT_TRUE(letters.addPage(form.document.getPage(1)));
+    }
+    LoadedFile result(saved(letters, false));
+    EXPECT_EQ(fieldsOf(result.document), "Form 1\nForm+0000000001 1\n");
+}
+
+// All pages have one field in common, and the first page is filled in anew before each other one.
+TEST(AddedPages, OfPrintRunsTakeLittleTimeAndMemory) {
+    constexpr int count = 3000;
+    PdfBuilder pdf = PdfBuilder::withPages(count);
+    std::string widgets;
+    for (int page = 0; page < count; ++page) {
+        const std::string widget = std::to_string(10'000 + page) + " 0 R ",
+                          own = std::to_string(20'000 + page);
+        pdf.objects[3 + 2 * page].insert(2, "/Annots[" + widget + own + " 0 R]");
+        pdf.objects[10'000 + page] = "<</Subtype/Widget/Parent 9999 0 R/Rect[0 0 9 9]>>";
+        pdf.objects[20'000 + page] = "<</Subtype/Text/Rect[0 0 9 9]>>";
+        widgets += widget;
+    }
+    pdf.objects[9999] = "<</FT/Tx/T(Run)/Kids[" + widgets + "]>>";
+    LoadedFile form(pdf.build());
+    dictionaryOf(form.document, 9999).put("/V", new PDFString("Monday"));
+    const long before = peakOfMemory();
+    const ProcessorTime time;
+    PDFDocument all, separated;
+    addPages(all, form.document);
+    for (int page = 1; page < count; ++page) {
+        dictionaryOf(form.document, 20'000 + page).put("/Contents", new PDFString("done"));
+        dictionaryOf(form.document, 20'000).setValue("/Number", page);
+        EXPECT_TRUE(separated.addPage(form.document.getPage(1)));
+        EXPECT_TRUE(separated.addPage(form.document.getPage(page + 1)));
+    }
+    EXPECT_LT(time.seconds(), 5);
+    EXPECT_LT(peakOfMemory() - before, 300 << 10);
 }
 
 // A program may go on with its letters when the template can't be read for the next one.
