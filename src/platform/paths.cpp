@@ -42,21 +42,28 @@ std::string userFolder(const char* variable, const char* belowHome) {
     return home && *home ? std::string(home) + belowHome : std::string();
 }
 
-// Whether the folder belongs to this user, or is the home that the system knows for him. Often only the name
-// can still be compared.
-bool isOwnHome(const char* folder) {
-    struct stat status {};
-    if (stat(folder, &status) == 0 && status.st_uid == geteuid()) {
-        return true;
-    }
+// Whether the folder is the home that the system knows for the user.
+bool isHomeOf(uid_t owner, const char* folder) {
     passwd user{};
     passwd* found = nullptr;
     std::string texts(1 << 16, '\0');  // room for any entry
-    getpwuid_r(geteuid(), &user, texts.data(), texts.size(), &found);
+    getpwuid_r(owner, &user, texts.data(), texts.size(), &found);
     const auto placeOf = [](const char* path) {
         return (std::filesystem::path(path) / "").lexically_normal();
     };
     return found && placeOf(folder) == placeOf(found->pw_dir);
+}
+
+// Whether somebody else lives in this folder. A folder that belongs to root was made for this user, unless it
+// is the home of root.
+bool isHomeOfOther(const char* folder) {
+    constexpr uid_t root = 0;
+    struct stat status {};
+    if (isHomeOf(geteuid(), folder)) {
+        return false;
+    }
+    return stat(folder, &status) != 0 ||
+           (status.st_uid != geteuid() && (status.st_uid != root || isHomeOf(root, folder)));
 }
 
 }  // namespace
@@ -123,7 +130,7 @@ ClosedHome closedHomeOf(const std::string& file) {
     }
     // systemd puts an empty folder without any permissions in front of a home, and root can enter even that.
     const bool isClosed = errno == EACCES || (stat(home, &status) == 0 && (status.st_mode & 0777) == 0);
-    return !isClosed ? ClosedHome::NONE : isOwnHome(home) ? ClosedHome::OWN : ClosedHome::OTHER;
+    return !isClosed ? ClosedHome::NONE : isHomeOfOther(home) ? ClosedHome::OTHER : ClosedHome::OWN;
 }
 
 const std::string& temporaryFolder() {

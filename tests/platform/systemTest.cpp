@@ -19,19 +19,21 @@ using namespace quillmark;
 namespace {
 
 std::string knownHome;  // what the system says of the user; empty when it doesn't know him
+std::string homeOfRoot;
 
 }  // namespace
 
 // The libraries call this function instead of that of the C library, because symbols of the program come
 // first. A long entry, as a company's directory may have it, needs much room.
-extern "C" __attribute__((visibility("default"))) int getpwuid_r(uid_t, passwd* user, char*, size_t room,
+extern "C" __attribute__((visibility("default"))) int getpwuid_r(uid_t id, passwd* user, char*, size_t room,
                                                                  passwd** found) noexcept {
     *found = nullptr;
     if (room < 10'000) {
         return ERANGE;
     }
-    user->pw_dir = knownHome.data();
-    *found = knownHome.empty() ? nullptr : user;
+    std::string& home = id == 0 ? homeOfRoot : knownHome;
+    user->pw_dir = home.data();
+    *found = home.empty() ? nullptr : user;
     return 0;
 }
 
@@ -63,11 +65,14 @@ TEST(Paths, UserFolders) {
     EXPECT_EQ(userConfigFolder(), "");
 }
 
-// Nobody may look into the folder in which all homes lie, so only names tell whose home it is.
+// Nobody may look into the folder in which all homes lie, so only names tell whose home it is. Another folder
+// belongs to root, and so does its folder for settings.
 TEST(Paths, KnowWhoseHomeIsClosed) {
     const TemporaryFolder folder;
-    const std::string homes = folder.file("homes"), home = homes + "/ann";
+    const std::string homes = folder.file("homes"), home = homes + "/ann", ofRoot = folder.file("srv");
     fs::create_directories(home);
+    fs::create_directories(ofRoot + "/.config");
+    const uid_t tester = geteuid();
     const struct {
         const char* what;
         std::string home, known;
@@ -81,16 +86,20 @@ TEST(Paths, KnowWhoseHomeIsClosed) {
         {"settings elsewhere", home, home, "/tmp", ClosedHome::NONE},
         {"an open home", folder.path(), folder.path(), "", ClosedHome::NONE},
         {"no home", "", "", "", ClosedHome::NONE},
+        {"made by root for a service", ofRoot, "", "", ClosedHome::OWN},
     };
     chmod(folder.path().c_str(), 0755);
     chmod(homes.c_str(), 0);
-    const uid_t tester = geteuid();
+    chmod((ofRoot + "/.config").c_str(), 0);
     ASSERT_TRUE(tester != 0 || seteuid(65534) == 0);  // root may enter every folder
     for (const auto& test : cases) {
         const EnvironmentVariable variable("HOME", test.home), config("XDG_CONFIG_HOME", test.config);
         knownHome = test.known;
         EXPECT_EQ(closedHomeOf(userConfigFolder() + "/a"), test.expected) << test.what;
     }
+    const EnvironmentVariable variable("HOME", ofRoot), config("XDG_CONFIG_HOME", "");
+    homeOfRoot = ofRoot;
+    EXPECT_EQ(closedHomeOf(userConfigFolder() + "/a"), tester == 0 ? ClosedHome::OTHER : ClosedHome::OWN);
     ASSERT_TRUE(tester != 0 || seteuid(tester) == 0);
     chmod(homes.c_str(), 0755);
 }

@@ -665,7 +665,7 @@ TEST_F(Settings, AreMissingInAHomeThatTheUserCannotEnter) {
 // A service would otherwise drop the password that its settings ask for. Who keeps the HOME of somebody else
 // has no settings there.
 TEST_F(Settings, InAClosedHomeKeepOnlyTheirOwnerFromSigning) {
-    constexpr uid_t root = 0, service = 65534;
+    constexpr uid_t root = 0, somebody = 65533, service = 65534;
     const uid_t tester = geteuid();
     const struct {
         const char* what;
@@ -676,8 +676,9 @@ TEST_F(Settings, InAClosedHomeKeepOnlyTheirOwnerFromSigning) {
         {"his own home", "", service, service, WYN_ERROR_LOAD_SETTINGS},
         {"a folder in it", "/.config", service, service, WYN_ERROR_LOAD_SETTINGS},
         {"the home of root, closed by systemd", "", root, root, WYN_ERROR_LOAD_SETTINGS},
-        {"somebody else's home", "", root, service, WYN_SUCCESS},
-        {"a folder in somebody else's home", "/.config", root, service, WYN_SUCCESS},
+        {"a folder that root has made for him", "/.config", root, service, WYN_ERROR_LOAD_SETTINGS},
+        {"somebody else's home", "", somebody, service, WYN_SUCCESS},
+        {"a folder in somebody else's home", "/.config", somebody, service, WYN_SUCCESS},
     };
     chmod(folder.path().c_str(), 0755);
     for (const auto& test : cases) {
