@@ -275,6 +275,9 @@ int signCommand(const Task& task) {
     if (checkSettings(settings, options, operation, reporter) != 0 || checkInput(task) != 0) {
         return -1;
     }
+    if (options.has("encrypt-type")) {
+        WynModuleImpl::getWynModuleImplPtr(task.module)->writeWithoutClosedSettings();
+    }
     const int result =
         explainStoredOutput(task, settings.output,
                             operation == "security" ? protect(task, settings)

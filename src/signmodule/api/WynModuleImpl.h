@@ -72,6 +72,9 @@ public:
     // everybody could open the output.
     void removeUserPassword();
     void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
+    // Says that the caller knows which protection a document needs. So it is written, too, when the user's
+    // own settings can't be read. The next load() ends this.
+    void writeWithoutClosedSettings();
     // Each of these functions keeps the text for the result, and returns the result.
     WynErrCode setErrorMessage(WynErrCode code);
     WynVerifyResult setErrorMessage(WynVerifyResult result);

@@ -191,6 +191,12 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
     return result;
 }
 
+void WynModuleImpl::writeWithoutClosedSettings() {
+    if (settings_->obstacleTopic == Topic::CLOSED_SETTINGS) {
+        settings_->obstacle.reset();
+    }
+}
+
 WynErrCode WynModuleImpl::save() {
     return run([&] {
         const SettingsPaths paths = findSettingsPaths();

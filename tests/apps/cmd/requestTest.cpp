@@ -645,12 +645,13 @@ TEST_F(Requests, AreRefusedWhileTheirSettingsAreShutAway) {
     std::filesystem::create_directory(closed);
     chmod(closed.c_str(), 0);
     const EnvironmentVariable home("HOME", closed), config("XDG_CONFIG_HOME", std::nullopt);
-    const ToolResult refused = sign({"-security", "-encrypt-type", "passwd", "-user-passwd", "pw"});
+    const ToolResult refused = sign({"-field", "-sf", "F1"});
     EXPECT_EQ(refused.exitCode, 1);
     EXPECT_THAT(refused.errors,
                 HasSubstr("Error(-99) : Cannot open setting file.\nReason : The settings may "));
     EXPECT_THAT(refused.errors, HasSubstr(" The variable XDG_CONFIG_HOME can name another folder. The option "
                                           "-set can name another file.\n"));
+    EXPECT_EQ(sign({"-field", "-sf", "F1", "-encrypt-type", "none"}).exitCode, 0);
     EXPECT_EQ(user.run({"-verify", "-all", "-in", in}).output, "Verify [1] : Not signed \n");
 }
 

@@ -702,6 +702,8 @@ TEST_F(Settings, InAClosedHomeKeepOnlyTheirOwnerFromSigning) {
             std::istringstream document(PdfBuilder::withPages(1).build());
             std::ostringstream output;
             EXPECT_NE(module.getSignData(document, output, 1, nullptr, nullptr), WYN_ERROR_LOAD_SETTINGS);
+            module.writeWithoutClosedSettings();
+            EXPECT_EQ(write(module), WYN_SUCCESS);
         }
         const EnvironmentVariable elsewhere("XDG_CONFIG_HOME", folder.file("no/where"));
         EXPECT_EQ(module.load(), WYN_SUCCESS);
