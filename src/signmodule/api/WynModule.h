@@ -48,7 +48,7 @@ public:
     // tells more, such as which file can't be read. Ask in the thread that called the operation: each thread
     // reads the message of its own last operation. A thread that has called none since it loaded the settings
     // reads that of the operation that ended last in any thread. So does the thread that has made this
-    // object, when it asks again.
+    // object, when it asks again, unless other threads read their own.
     WynWString getErrorMessage() const;
 
     // --- settings. When the file is missing or damaged, there is one default setting of each kind. After a

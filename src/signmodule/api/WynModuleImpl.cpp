@@ -168,16 +168,20 @@ WynModuleImpl::Outcome WynModuleImpl::outcome() const {
 }
 
 // The thread that has made the module reads each text of its own operation once. If it asks again, it reads
-// that of the last operation, as a window does that shows what its workers have found. The workers of a
+// that of the last operation, as a window does that shows what its workers have found. The threads of a
 // server always read their own texts: they may write a verdict into a log first, and then into the answer.
+// A server is known by that: the workers of a window leave their texts to it.
 WynModuleImpl::Outcome WynModuleImpl::outcomeFor(bool Outcome::*isRead) const {
     const auto& thread = ThreadOutcomes::keyOfThisThread();
     {
         const std::lock_guard lock(threads_->mutex);
         const auto own = threads_->outcomes.find(thread);
-        if (own != threads_->outcomes.end() && std::exchange(own->second.*isRead, true) &&
-            threads_->maker.lock() == thread) {
-            own->second.isOwn = false;
+        if (own != threads_->outcomes.end()) {
+            const bool isMaker = threads_->maker.lock() == thread;
+            threads_->isServer |= !isMaker && own->second.isOwn;
+            if (std::exchange(own->second.*isRead, true) && isMaker && !threads_->isServer) {
+                own->second.isOwn = false;
+            }
         }
     }
     return outcome();

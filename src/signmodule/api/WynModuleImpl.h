@@ -51,7 +51,8 @@ public:
 
     // --- the last message. Each thread reads that of its own last operation on this object. A thread that
     // has called none since it loaded settings reads that of the operation that ended last in any thread. So
-    // does the thread that has made this object, when it asks for one of the three texts again.
+    // does the thread that has made this object, when it asks for one of the three texts again, unless other
+    // threads read their own.
 
     std::u16string getErrorMessage() const;
     // Why exactly the last operation failed, as an English sentence; often empty.
@@ -71,10 +72,10 @@ public:
     // that it writes when the output setting has none. Without this call it refuses such a document, because
     // everybody could open the output.
     void removeUserPassword();
-    void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Says that the caller knows which protection a document needs. So it is written, too, when the user's
     // own settings can't be read. The next load() ends this.
     void writeWithoutClosedSettings();
+    void clearErrorMessage() { setErrorMessage(WYN_SUCCESS); }
     // Each of these functions keeps the text for the result, and returns the result.
     WynErrCode setErrorMessage(WynErrCode code);
     WynVerifyResult setErrorMessage(WynVerifyResult result);

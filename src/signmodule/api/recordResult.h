@@ -40,6 +40,7 @@ struct WynModuleImpl::ThreadOutcomes {
     std::mutex mutex;
     std::map<std::weak_ptr<Mark>, Outcome, std::owner_less<>> outcomes;
     const std::weak_ptr<Mark> maker = keyOfThisThread();  // the thread that has made the module
+    bool isServer = false;  // whether another thread has read a text of its own operation
 
     static const std::shared_ptr<Mark>& keyOfThisThread() {
         return quillmark::threadObject([] { return std::make_shared<Mark>(); });

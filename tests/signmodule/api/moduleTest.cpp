@@ -72,6 +72,12 @@ TEST(Module, TellsEachThreadOfItsOwnLastOperation) {
     // This thread has called nothing since it loaded the settings, so it reads what the other one leaves.
     inThread([&] { EXPECT_FALSE(ask(false)); });
     EXPECT_TRUE(shared.getErrorMessage() == unknown);
+    // A window that has read its own message wants to know what its worker has found since.
+    EXPECT_TRUE(ask(true));
+    EXPECT_TRUE(shared.getErrorMessage().empty());
+    inThread([&] { EXPECT_FALSE(ask(false)); });
+    EXPECT_TRUE(shared.getErrorMessage() == unknown);
+    // The threads of a server read their own messages, twice for a log and for the answer.
     EXPECT_TRUE(ask(true));
     inThread([&] {
         EXPECT_FALSE(ask(false));
@@ -81,10 +87,6 @@ TEST(Module, TellsEachThreadOfItsOwnLastOperation) {
     EXPECT_TRUE(copy.getErrorMessage().empty());
     EXPECT_TRUE(shared.getErrorMessage().empty());
     inThread([&] { EXPECT_TRUE(shared.getErrorMessage() == unknown); });
-    // Whoever has made the module and read his own message wants to know what others have found since.
-    EXPECT_TRUE(shared.getErrorMessage() == unknown);
-    EXPECT_TRUE(ask(true));
-    EXPECT_TRUE(shared.getErrorMessage().empty());
     EXPECT_TRUE(shared.getErrorMessage().empty());
 
     std::atomic<int> wrongMessages = 0;
