@@ -103,6 +103,8 @@ std::string CSettingSheet::load(const std::string& path) {
     // writes to the user's own file.
     if (module_.load() != WYN_SUCCESS) {
         certui::warn(this, messageOf(module_));
+    } else if (module_.areSettingsClosed()) {
+        certui::warn(this, certui::lineOf(fromNarrow(cmd::inUserLanguage(module_.getSettingsWarning()))));
     }
     return {};
 }

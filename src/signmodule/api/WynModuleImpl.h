@@ -64,6 +64,8 @@ public:
     Topic getTopic() const;
     // What was ignored in the settings file, as an English sentence; usually empty.
     std::string getSettingsWarning() const { return settingsWarning_; }
+    // Whether the user can't get to his settings. The warning then says so.
+    bool areSettingsClosed() const;
     // After this call makeEmbed() accepts only signatures that were made with the certificate in
     // `signer.x509Data`. When x509Data is empty, makeEmbed() accepts every signer. Each thread expects its
     // own signer. One that has named none expects that of the last call in any thread.

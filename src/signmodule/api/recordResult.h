@@ -85,8 +85,7 @@ WynErrCode WynModuleImpl::write(WynErrCode whenOutputFails, const std::istream& 
         ownOutcome().whenOutputFails = whenOutputFails;
         // What a document already holds is written without the help of settings. But a damaged file is a
         // fault that somebody should see at once.
-        const bool isClosed = settings_->obstacleTopic == Topic::CLOSED_SETTINGS;
-        if (settings_->obstacle && (!isClosed || whenOutputFails == WYN_ERROR_SIGN_OUTPUT)) {
+        if (settings_->obstacle && (!areSettingsClosed() || whenOutputFails == WYN_ERROR_SIGN_OUTPUT)) {
             errorReason() = *settings_->obstacle;
             ownOutcome().topic = settings_->obstacleTopic;
             return WYN_ERROR_LOAD_SETTINGS;

@@ -158,6 +158,7 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         const SettingsFile found = readSettings(file, *settings_, errorReason(), settingsWarning_);
         if (isClosed) {
             settingsWarning_ = "Settings don't count, since this can't be read: " + paths.file;
+            settings_->obstacleTopic = Topic::CLOSED_SETTINGS;
         }
         const bool isLoaded =
             found == SettingsFile::read || (found == SettingsFile::missing && path == nullptr);
@@ -170,7 +171,6 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
         } else if (closedHome == ClosedHome::OWN) {  // nobody has kept settings for this user in other homes
             settings_->obstacle = "The settings may ask for protection, and can't be read: " + paths.file +
                                   ". The variable XDG_CONFIG_HOME can name another folder.";
-            settings_->obstacleTopic = Topic::CLOSED_SETTINGS;
         } else {
             settings_->obstacle.reset();
         }
@@ -191,8 +191,12 @@ WynErrCode WynModuleImpl::loadSetting(const char* path) {
     return result;
 }
 
+bool WynModuleImpl::areSettingsClosed() const {
+    return settings_->obstacleTopic == Topic::CLOSED_SETTINGS;
+}
+
 void WynModuleImpl::writeWithoutClosedSettings() {
-    if (settings_->obstacleTopic == Topic::CLOSED_SETTINGS) {
+    if (areSettingsClosed()) {
         settings_->obstacle.reset();
     }
 }

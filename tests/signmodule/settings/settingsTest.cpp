@@ -695,6 +695,7 @@ TEST_F(Settings, InAClosedHomeKeepOnlyTheirOwnerFromSigning) {
         {
             const EnvironmentVariable none("XDG_CONFIG_HOME", std::nullopt);
             EXPECT_EQ(module.load(), WYN_SUCCESS);
+            EXPECT_TRUE(module.areSettingsClosed());
             EXPECT_NE(module.getSettingsWarning().find(place), std::string::npos);
             EXPECT_EQ(write(module), test.written);
             EXPECT_EQ(module.getErrorReason().find("XDG_CONFIG_HOME") != std::string::npos,
