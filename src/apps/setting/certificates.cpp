@@ -107,7 +107,7 @@ std::set<std::string> authorities() {
                 // Whoever has issued a certificate to himself may be a person, and may have renewed it.
                 EVP_PKEY* const key = X509_get0_pubkey(issuer.get());
                 const bool isOwn = EVP_PKEY_eq(key, X509_get0_pubkey(certificate.get())) == 1;
-                if (!isOwn && X509_verify(certificate.get(), key) == 1) {
+                if (!isOwn && X509_check_ca(issuer.get()) != 0 && X509_verify(certificate.get(), key) == 1) {
                     found.insert(hexText(fingerprintOf(*issuer), HexCase::upper));
                 }
             }

@@ -377,9 +377,13 @@ TEST_F(SettingPages, AuthoritiesAreNoRecipientsUnlessTheyHaveAKeyHere) {
     press(page, "byCertificates");
     EXPECT_THAT(offered, testing::ElementsAre(testing::HasSubstr("\"File...\"")));
 
-    // Ann has renewed the certificate that she issued to herself, and somebody has the name of an authority.
+    // Ann has renewed the certificate that she issued to herself, and has signed one for a guest. Somebody
+    // has the name of an authority.
+    const TestIdentity ann = issue("Ann", "20330101000000Z");
     user.stores.put("ADDRESSBOOK", issue("Ann", "20300101000000Z"));
-    user.stores.put("ADDRESSBOOK", issue("Ann", "20330101000000Z"));
+    user.stores.put("ADDRESSBOOK", ann);
+    user.stores.put("ADDRESSBOOK",
+                    issueCertificate({.subject = {{"CN", "Guest"}}, .issuer = &ann, .storedKey = "expired"}));
     user.stores.put("ADDRESSBOOK", issue("Test Intermediate", "20310101000000Z", &TestPki::intermediate()));
     user.stores.put(
         "ADDRESSBOOK",
@@ -388,7 +392,7 @@ TEST_F(SettingPages, AuthoritiesAreNoRecipientsUnlessTheyHaveAKeyHere) {
     EXPECT_THAT(offered,
                 testing::ElementsAre("Select certificate of other trusted individuals", "Ann 2033-01-01",
                                      "Ann 2030-01-01", testing::StartsWith("Customer "),
-                                     "Test Intermediate 2031-01-01"));
+                                     testing::StartsWith("Guest "), "Test Intermediate 2031-01-01"));
     press(page, "addOwn");
     EXPECT_THAT(offered,
                 testing::ElementsAre(testing::_, "Owner 2031-01-01", testing::StartsWith("Test Signer ")));
