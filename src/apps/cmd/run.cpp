@@ -150,15 +150,24 @@ int checkOutputPaths(Command command, const WynModule& module, const CommandLine
     return 0;
 }
 
-// Whether the file holds the verdicts of an earlier verification.
+// Whether the file holds what an earlier verification has reported.
 bool holdsVerdicts(const std::string& path) {
-    std::array<char, 16> start{};
+    std::array<char, 32> start{};
     if (!checkFileAccess(path, false)) {
         std::ifstream(path, std::ios_base::binary).read(start.data(), start.size());
     }
     const std::string_view text(start.data(), start.size());
-    return text.starts_with("Verify [") || text.starts_with("Certificates [") ||
-           text.starts_with("Timestamp ");
+    constexpr std::string_view beginnings[] = {
+        "Verify [",
+        "Certificates [",
+        "Timestamp ",
+        "  1  (",
+        "  1  \"",
+        "Signature field Number",
+        "Signature Certificate [",
+        "Specific Certificate",
+    };
+    return std::ranges::any_of(beginnings, [&](std::string_view begin) { return text.starts_with(begin); });
 }
 
 // When an older file behind -out may have to go: the settings or the input can't be read, the input's name is

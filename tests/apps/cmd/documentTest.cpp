@@ -121,6 +121,18 @@ TEST_F(Documents, TellAboutTheirSignatures) {
     writeFile(user.file("signer.crt"), TestPki::signer().certificateDer());
     EXPECT_THAT(user.run({"-verify", "-certnames", "-in", user.file("signer.crt")}).output,
                 testing::StartsWith("Specific Certificate : \nFinger Print = \""));
+    // When a document can't be read, nobody may take the older report for one on it. Other texts stay.
+    const std::string old = user.file("report");
+    const auto isLeft = [&] {
+        EXPECT_EQ(user.run({"-verify", "-all", "-in", user.file("none"), "-out", old}).exitCode, 1);
+        return std::filesystem::exists(old);
+    };
+    for (const char* const report : {"-sigfldlist", "-verlist", "-profile", "-signcertnames"}) {
+        expectSuccess({"-verify", report, "-in", out, "-out", old});
+        EXPECT_FALSE(isLeft()) << report;
+    }
+    writeFile(old, "Signature page");
+    EXPECT_TRUE(isLeft());
     expectSuccess({"-verify", "-clear", "2", "-in", out, "-out", user.file("cleared.pdf")});
     EXPECT_THAT(user.run({"-verify", "-sigfldlist", "-in", user.file("cleared.pdf")}).output,
                 testing::Not(HasSubstr("\"Later\"  Signed")));
