@@ -79,8 +79,10 @@ void putEncryptEntries(PDFDictionary& encrypt, const OutputRequest& request) {
 // Makes the annotations of each page that an update changes an object of their own, and so the form in the
 // catalog. When the cross references are a stream, LibreOffice takes the objects of the last update for
 // deleted ones. When it signs next, it writes this back for each page and catalog that it changes, and the
-// page is lost. It changes only the annotations and the form where these are objects.
-void separateAnnotationsAndForm(PDFDocImpl& document, SavePlan& plan, PlannedChanges& changes) {
+// page is lost. It changes only the annotations and the form where these are objects. In a whole file, only
+// the form becomes an object: Poppler doesn't list its signature in another one.
+void separateAnnotationsAndForm(PDFDocImpl& document, SavePlan& plan, PlannedChanges& changes,
+                                bool isUpdate) {
     std::set<IndirectObj> written;
     for (const auto& [reference, entry] : document.source.xrefEntries) {
         if (hasChanges(entry.object.get())) {
@@ -95,10 +97,10 @@ void separateAnnotationsAndForm(PDFDocImpl& document, SavePlan& plan, PlannedCha
         auto* const holder = objectAs<PDFDictionary>(planned != plan.replacements.end()
                                                          ? planned->second.get()
                                                          : document.parseIndirectObj(reference));
-        const char* const key = !holder                               ? nullptr
-                                : holder->isType(PDFName("/Page"))    ? "/Annots"
-                                : holder->isType(PDFName("/Catalog")) ? "/AcroForm"
-                                                                      : nullptr;
+        const char* const key = !holder                                        ? nullptr
+                                : isUpdate && holder->isType(PDFName("/Page")) ? "/Annots"
+                                : holder->isType(PDFName("/Catalog"))          ? "/AcroForm"
+                                                                               : nullptr;
         PDFObject* const value = key ? holder->getValueOf(key) : nullptr;
         if (isPresent(value) && !objectAs<PDFIndirect>(value)) {
             PDFDictionary& changed = *changes.dictionary(reference);
@@ -285,8 +287,8 @@ void PDFDocImpl::planSave(SavePlan& plan, const OutputRequest& request) {
     }
     // A version below that of the source has no effect. Callers rely on it.
     plan.version = std::max<std::string>(source.headerVersion, headerOf(request.version));
-    if (request.isUpdate && plan.trailer->isType(PDFName("/XRef"))) {
-        separateAnnotationsAndForm(*this, plan, changes);
+    if (plan.trailer->isType(PDFName("/XRef"))) {
+        separateAnnotationsAndForm(*this, plan, changes, request.isUpdate);
     }
     PDFDictionary& information = planInformation(plan, request);
     planSecurity(plan, request);

@@ -168,8 +168,10 @@ void writeFileEnd(PDFWriter& writer, PDFDictionary& trailer, std::int64_t header
     writeRow(writer, 0, largestGeneration, 'f');
     unsigned next = 1;
     for (const auto& [number, written] : writer.written()) {
+        // No program takes a number with this generation again. Judges of later changes would ask what it
+        // was.
         for (; next < number; ++next) {
-            writeRow(writer, 0, 0, 'f');
+            writeRow(writer, 0, largestGeneration, 'f');
         }
         writeRow(writer, written.position - headerOffset, written.generation, 'n');
         ++next;

@@ -95,7 +95,8 @@ TEST(Signing, IsAcceptedByOtherReaders) {
 
 // Other programs are to sign in a new field, and some of them misread an update with a cross-reference
 // stream. So the file is written anew, unless that would break a signature, or add a row for each of many
-// unused numbers.
+// unused numbers. If pdfsig takes an unused number for its signature, judges of later changes take the
+// earlier signatures for changed. It doesn't list its signature in a form that is no object of its own.
 TEST(Signing, PreparesFieldsThatOthersCanSign) {
     const PdfBuilder pdf = PdfBuilder::withPages(3);
     PdfBuilder unusedNumbers = pdf;
@@ -103,6 +104,9 @@ TEST(Signing, PreparesFieldsThatOthersCanSign) {
     PdfBuilder usageRights = pdf;
     usageRights.objects[1].insert(2, "/Perms<</UR3 20 0 R>>");
     usageRights.objects[20] = "<</ByteRange[0 9 20 9]/Contents<00>>>";
+    PdfBuilder form = pdf;
+    form.objects[1].insert(2, "/AcroForm<</Fields[9 0 R]>>");
+    form.objects[9] = "<</FT/Tx/T(Name)>>";
     const struct {
         const char* what;
         std::string file;
@@ -113,6 +117,7 @@ TEST(Signing, PreparesFieldsThatOthersCanSign) {
         {"hybrid", pdf.build(PdfBuilder::HYBRID), true},
         {"xref stream", pdf.build(PdfBuilder::XREF_STREAM), false},
         {"object streams", pdf.build(PdfBuilder::OBJECT_STREAMS), false},
+        {"form", form.build(PdfBuilder::OBJECT_STREAMS), false},
         {"unused numbers", unusedNumbers.build(PdfBuilder::XREF_STREAM), true},
         {"usage rights", usageRights.build(PdfBuilder::XREF_STREAM), true},
         {"signed", sign(pdf.build(PdfBuilder::OBJECT_STREAMS)), true, 2},
@@ -126,6 +131,8 @@ TEST(Signing, PreparesFieldsThatOthersCanSign) {
         std::ostringstream out;
         toolkit.outputDigsign(out, plain(), nullptr);
         EXPECT_EQ(out.str().starts_with(file), isUpdate);
+        EXPECT_TRUE(isUpdate || out.str().find(" 00000 f") == std::string::npos);
+        EXPECT_TRUE(isUpdate || std::regex_search(out.str(), std::regex("/AcroForm [0-9]+ 0 R")));
         EXPECT_EQ(complaintsAbout(sign(out.str(), {.field = "Customer"}), signatures), "");
     }
 }
