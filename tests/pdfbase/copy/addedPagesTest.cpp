@@ -574,34 +574,46 @@ TEST(AddedPages, KeepTheNamesOfTheirFields) {
     EXPECT_EQ(fieldsOf(result.document), "Form 1\nForm+0000000001 1\n");
 }
 
-// All pages have one field in common, and the first page is filled in anew before each other one.
-TEST(AddedPages, OfPrintRunsTakeLittleTimeAndMemory) {
-    constexpr int count = 3000;
+// The pages have one field in common.
+TEST(AddedPages, OfLongFormsTakeLittleMemory) {
+    constexpr int count = 5000, first = 20'000;
     PdfBuilder pdf = PdfBuilder::withPages(count);
     std::string widgets;
     for (int page = 0; page < count; ++page) {
-        const std::string widget = std::to_string(10'000 + page) + " 0 R ",
-                          own = std::to_string(20'000 + page);
-        pdf.objects[3 + 2 * page].insert(2, "/Annots[" + widget + own + " 0 R]");
-        pdf.objects[10'000 + page] = "<</Subtype/Widget/Parent 9999 0 R/Rect[0 0 9 9]>>";
-        pdf.objects[20'000 + page] = "<</Subtype/Text/Rect[0 0 9 9]>>";
+        const std::string widget = std::to_string(first + page) + " 0 R ";
+        pdf.objects[3 + 2 * page].insert(2, "/Annots[" + widget + "]");
+        pdf.objects[first + page] = "<</Subtype/Widget/Parent 19999 0 R/Rect[0 0 9 9]>>";
         widgets += widget;
     }
-    pdf.objects[9999] = "<</FT/Tx/T(Run)/Kids[" + widgets + "]>>";
+    pdf.objects[19'999] = "<</FT/Tx/T(Name)/Kids[" + widgets + "]>>";
     LoadedFile form(pdf.build());
-    dictionaryOf(form.document, 9999).put("/V", new PDFString("Monday"));
+    dictionaryOf(form.document, 19'999).put("/V", new PDFString("Ann"));
+    PDFDocument made;
     const long before = peakOfMemory();
-    const ProcessorTime time;
-    PDFDocument all, separated;
-    addPages(all, form.document);
-    for (int page = 1; page < count; ++page) {
-        dictionaryOf(form.document, 20'000 + page).put("/Contents", new PDFString("done"));
-        dictionaryOf(form.document, 20'000).setValue("/Number", page);
-        EXPECT_TRUE(separated.addPage(form.document.getPage(1)));
-        EXPECT_TRUE(separated.addPage(form.document.getPage(page + 1)));
+    addPages(made, form.document);
+    EXPECT_LT(peakOfMemory() - before, 800 << 10);
+}
+
+// A program puts a numbered page between the others. Looking at thousands of pages again with each of these
+// would take minutes.
+TEST(AddedPages, SoonStopFollowingInLongRuns) {
+    PdfBuilder pdf = textPages("A", 2);
+    for (const int page : {3, 5}) {
+        pdf.objects[page].insert(2, "/Annots[" + std::to_string(80 + page) + " 0 R]");
+        pdf.objects[80 + page] = "<</Subtype/Text/Rect[0 0 9 9]>>";
     }
-    EXPECT_LT(time.seconds(), 5);
-    EXPECT_LT(peakOfMemory() - before, 300 << 10);
+    LoadedFile source(pdf.build());
+    PDFDocument made;
+    dictionaryOf(source.document, 85).put("/Contents", new PDFString("then"));
+    for (int number = 1; number <= 30; ++number) {
+        dictionaryOf(source.document, 83).setValue("/Number", number);
+        EXPECT_TRUE(made.addPage(source.document.getPage(1)));
+        if (number == 2) {
+            EXPECT_TRUE(made.addPage(source.document.getPage(2)));
+        }
+    }
+    dictionaryOf(source.document, 85).put("/Contents", new PDFString("now"));
+    EXPECT_EQ(countOf(saved(made, false), "(then)"), 1);
 }
 
 // A program may go on with its letters when the template can't be read for the next one.
