@@ -25,7 +25,8 @@ constexpr Advice advices[] = {
       "-verify、-target、-embed、-add-ts では -mycert で、署名では -finger-print と -encrypt-type certs で"
       "指定してください。"}},
     {PdfDigSigSub::Topic::CLOSED_SETTINGS,
-     {" The option -set can name another file.", "別のファイルは -set で指定できます。"}},
+     {" The option -set can name another file. With -encrypt-type, no settings are needed.",
+      "別のファイルは -set で指定できます。-encrypt-type を指定すれば設定は不要です。"}},
     {PdfDigSigSub::Topic::MISSING_AUTHORITY,
      {" -add-flag chain puts it in.", "-add-flag chain で追加できます。"}},
 };

@@ -161,13 +161,14 @@ bool holdsVerdicts(const std::string& path) {
         "Verify [",
         "Certificates [",
         "Timestamp ",
-        "  1  (",
-        "  1  \"",
         "Signature field Number",
         "Signature Certificate [",
         "Specific Certificate",
     };
-    return std::ranges::any_of(beginnings, [&](std::string_view begin) { return text.starts_with(begin); });
+    // Lists begin with the number and the name of a field: 1  "Signature1", or 1  (1)  "Signature1"
+    const bool isList = text.starts_with("  1  ") && text.find("  \"") != text.npos;
+    return isList ||
+           std::ranges::any_of(beginnings, [&](std::string_view begin) { return text.starts_with(begin); });
 }
 
 // When an older file behind -out may have to go: the settings or the input can't be read, the input's name is

@@ -131,8 +131,10 @@ TEST_F(Documents, TellAboutTheirSignatures) {
         expectSuccess({"-verify", report, "-in", out, "-out", old});
         EXPECT_FALSE(isLeft()) << report;
     }
-    writeFile(old, "Signature page");
-    EXPECT_TRUE(isLeft());
+    for (const char* const text : {"Signature page", "  1  (a) milk"}) {
+        writeFile(old, text);
+        EXPECT_TRUE(isLeft()) << text;
+    }
     expectSuccess({"-verify", "-clear", "2", "-in", out, "-out", user.file("cleared.pdf")});
     EXPECT_THAT(user.run({"-verify", "-sigfldlist", "-in", user.file("cleared.pdf")}).output,
                 testing::Not(HasSubstr("\"Later\"  Signed")));

@@ -649,8 +649,9 @@ TEST_F(Requests, AreRefusedWhileTheirSettingsAreShutAway) {
     EXPECT_EQ(refused.exitCode, 1);
     EXPECT_THAT(refused.errors,
                 HasSubstr("Error(-99) : Cannot open setting file.\nReason : The settings may "));
-    EXPECT_THAT(refused.errors, HasSubstr(" The variable XDG_CONFIG_HOME can name another folder. The option "
-                                          "-set can name another file.\n"));
+    EXPECT_THAT(refused.errors,
+                HasSubstr(" The variable XDG_CONFIG_HOME can name another folder. The option "
+                          "-set can name another file. With -encrypt-type, no settings are needed.\n"));
     EXPECT_EQ(sign({"-field", "-sf", "F1", "-encrypt-type", "none"}).exitCode, 0);
     EXPECT_EQ(user.run({"-verify", "-all", "-in", in}).output, "Verify [1] : Not signed \n");
 }
