@@ -128,7 +128,7 @@ private:
             return;
         }
         const CopyKey key = originalKey(reference, document_);
-        CopiedFields::Copy& copy = fields_.copyOf(*shown, time_);
+        CopiedFields::Copy& copy = fields_.copyOf(key, time_);
         if (!copy.reference) {
             const PDFSmartPtr<PDFDictionary> field(shown->clone(true).get());
             if (entry<PDFObjectArray>(shown, "/Kids", document_.owner)) {

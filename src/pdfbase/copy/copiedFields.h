@@ -51,7 +51,7 @@ public:
         std::size_t next = 0;
         std::optional<KeptButtons> buttons;  // made with the first kid
     };
-    Copy& copyOf(PDFDictionary& shown, int time) { return copies_[{&shown, time}]; }
+    Copy& copyOf(const CopyKey& original, int time) { return copies_[{original, time}]; }
 
     // Reads the fields that were added to the end of the form's list since the last call. Reads all fields
     // again when the form has a new list, or when fields were removed from the list. Call this function
@@ -76,7 +76,7 @@ public:
 private:
     void know(PDFDocImpl& document, const PDFIndirect& field);
 
-    std::map<std::pair<const PDFDictionary*, int>, Copy> copies_;
+    std::map<std::pair<CopyKey, int>, Copy> copies_;
     std::map<IndirectObj, int> times_;  // by the pages
     std::map<std::pair<CopyKey, int>, std::size_t> states_;
     const PDFObjectArray* form_ = nullptr;

@@ -46,18 +46,23 @@ void visitShown(PDFPage& page, Get get) {
     }
 }
 
-// Whether one of the fields also stands on other pages. `shown` is what the page shows. Kids with names are
-// fields of their own: in many forms the fields of all pages stand below one field.
+// Whether one of the fields also stands on other pages. `shown` is what the page shows. When a field's kids
+// have names, they are fields of their own: in many forms the fields of all pages stand below one field.
 bool areOnOtherPages(const FieldStates& fields, PDFDocImpl& source, const std::set<IndirectObj>& shown) {
     const auto isElsewhere = [&](const auto& kid) {
         const auto* const named = objectAs<PDFIndirect>(kid.get());
-        const auto* const widget = followed<PDFDictionary>(kid.get(), source.owner);
-        return widget && !widget->getValueOf("/T") && !(named && shown.contains(named->getReference()));
+        return !named || !shown.contains(named->getReference());
     };
     return std::ranges::any_of(fields, [&](const auto& field) {
         auto* const holder = objectAs<PDFDictionary>(source.parseIndirectObj(field.first.reference));
         const auto* const kids = entry<PDFObjectArray>(holder, "/Kids", source.owner);
-        return kids && std::ranges::any_of(kids->elements, isElsewhere);
+        if (!kids) {
+            return false;
+        }
+        const auto other = std::ranges::find_if(kids->elements, isElsewhere);
+        const auto* const kid =
+            other == kids->elements.end() ? nullptr : followed<PDFDictionary>(other->get(), source.owner);
+        return kid && !kid->getValueOf("/T");
     });
 }
 

@@ -48,6 +48,19 @@ PDFDictionary& dictionaryOf(PDFDocument& document, unsigned number) {
     return *objectAs<PDFDictionary>(document.parseIndirectObj(&reference));
 }
 
+// Expects that a widget is among the kids of its field, and this field among those of the field above it.
+void expectAmongKids(PDFObject* widget, PDFDocument& document) {
+    while (const auto* const part = followed<PDFDictionary>(widget, &document)) {
+        PDFObject* const above = part->getValueOf("/Parent");
+        const auto* const kids =
+            entry<PDFObjectArray>(followed<PDFDictionary>(above, &document), "/Kids", &document);
+        EXPECT_TRUE(!above || std::ranges::any_of(kids->elements, [&](const auto& kid) {
+            return isSameObject(kid.get(), widget);
+        }));
+        widget = above;
+    }
+}
+
 // Returns a line for each field: its name, the number of its widgets, and "signed" when the field has a
 // value.
 std::string fieldsOf(PDFDocument& document) {
@@ -485,6 +498,11 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
         pdf.objects[note + 1] = "<</Subtype/Widget/FT/Tx/T(" + name + ")/V(-)/Rect[9 0 18 9]>>";
         pdf.objects[note + 2] = "<</Subtype/Widget/Parent 86 0 R/Rect[18 0 27 9]>>";
     }
+    PdfBuilder tree = pdf;  // in many forms, all fields stand below one
+    tree.objects[88] = "<</T(Form)/Kids[81 0 R 84 0 R 86 0 R]>>";
+    for (const int field : {81, 84, 86}) {
+        tree.objects[field].insert(2, "/Parent 88 0 R");
+    }
     // The note of a page, its own field, and the field that both pages have.
     const auto partsOf = [](PDFDocument& document, int number) {
         const auto& annotations = objectAs<PDFObjectArray>(document.getPage(number)->getAnnots())->elements;
@@ -511,13 +529,19 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
         {"A1 B2 C1 C2", "AAA BBB CCC CCC "},
         {"A1 A2 <1 B1 B2 C1", "AAA BBB BBB CCC "},
         {"A1 A2 !1 B1", "AAA AAA BBB "},
+        {"-2 A1 A2", "--- AAA AAA "},
         {"A1 A2 B1 B2 C1", "AAA AAA BBB BBB CCC ", false},
     };
-    for (const auto& [steps, letters, hasForm] : cases) {
-        SCOPED_TRACE(steps);
-        pdf.objects[1] = "<</Type/Catalog/Pages 2 0 R";
-        pdf.objects[1] += hasForm ? "/AcroForm<</Fields[81 0 R 84 0 R 86 0 R]>>>>" : ">>";
-        LoadedFile form(pdf.build());
+    for (std::size_t i = 0; i < 2 * std::size(cases); ++i) {
+        const auto& [steps, letters, hasForm] = cases[i / 2];
+        const bool isTree = i % 2 != 0;
+        SCOPED_TRACE(std::string(steps) + (isTree ? ", with all fields below one" : ""));
+        PdfBuilder& source = isTree ? tree : pdf;
+        source.objects[1] = "<</Type/Catalog/Pages 2 0 R";
+        source.objects[1] += !hasForm ? ">>"
+                             : isTree ? "/AcroForm<</Fields[88 0 R]>>>>"
+                                      : "/AcroForm<</Fields[81 0 R 84 0 R 86 0 R]>>>>";
+        LoadedFile form(source.build());
         const auto fillIn = [&](char customer) {
             for (const int number : {1, 2}) {
                 for (const auto& [part, key] : partsOf(form.document, number)) {
@@ -550,6 +574,10 @@ TEST(AddedPages, SayWhatTheirTemplateSaid) {
                 found += entry<PDFString>(part, key, &result.document)->bytes();
             }
             found += ' ';
+            const auto* const annotations =
+                objectAs<PDFObjectArray>(result.document.getPage(number)->getAnnots());
+            expectAmongKids(annotations->elements[1].get(), result.document);
+            expectAmongKids(annotations->elements[2].get(), result.document);
         }
         EXPECT_EQ(found, letters);
     }
