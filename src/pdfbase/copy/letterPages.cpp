@@ -156,21 +156,8 @@ bool LetterPages::takeBack(AddedPages::iterator added, bool isForGood) {
     if (!past.areOther && !isForGood) {
         return false;
     }
-    if (!page.hasOwnDictionary()) {
-        page.pageDictionary_ = nullptr;  // is read again
-        try {
-            document_.ownVersions.takePage(page);
-        } catch (...) {
-            page.pageDictionary_ = nullptr;  // the past one goes now
-            throw;
-        }
-    }
-    // Other pages with the same fields may go on following the other document.
-    if (areOnOtherPages(then.fields, *page.getOwner()->getDocImpl(), past.shown)) {
-        document_.ownVersions.copyAnnotations(page);
-    } else {
-        page.getAnnots();
-    }
+    takeDictionary(page);
+    takeAnnotations(then, past);
     addedPages_.erase(added);
     return true;
 }
@@ -196,6 +183,28 @@ void LetterPages::showPast(const AddedPage& then, PastObjects& past) {
         }
         return source.parseIndirectObj(reference);
     });
+}
+
+void LetterPages::takeDictionary(PDFPage& page) {
+    if (page.hasOwnDictionary()) {
+        return;
+    }
+    page.pageDictionary_ = nullptr;  // is read again
+    try {
+        document_.ownVersions.takePage(page);
+    } catch (...) {
+        page.pageDictionary_ = nullptr;  // the past one goes now
+        throw;
+    }
+}
+
+// Other pages with the same fields may go on following the other document. Then the page gets copies.
+void LetterPages::takeAnnotations(const AddedPage& then, const PastObjects& past) {
+    if (areOnOtherPages(then.fields, *then.page->getOwner()->getDocImpl(), past.shown)) {
+        document_.ownVersions.copyAnnotations(*then.page);
+    } else {
+        then.page->getAnnots();
+    }
 }
 
 // Returns what an object was when a page was added. `make` is called only when it isn't known yet.

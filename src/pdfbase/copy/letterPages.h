@@ -43,6 +43,8 @@ private:
 
     bool takeBack(AddedPages::iterator added, bool isForGood);
     void showPast(const AddedPage& then, PastObjects& past);
+    void takeDictionary(PDFPage& page);
+    void takeAnnotations(const AddedPage& then, const PastObjects& past);
     template <class Make>
     PDFSmartPtr<PDFObject> pastObject(const AddedPage& then, const CopyKey& key, Make make);
 
